@@ -1,0 +1,38 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+// A whole number from 0 to 32767 from one process-wide, lock-free source.
+int rand15();
+void seed_rand15(std::uint32_t seed);
+
+// Minimal-standard generator (multiplier 48271, modulus 2^31 - 1).
+class MinimalStandard
+{
+public:
+    explicit MinimalStandard(std::uint32_t seed = 1) { set_seed(seed); }
+    void set_seed(std::uint32_t seed)
+    {
+        state = seed % 2147483647u;
+        if (state == 0) state = 1;
+    }
+    std::uint32_t next() { return state = std::uint32_t(std::uint64_t(state) * 48271u % 2147483647u); }
+    float next_01() { return (float(next()) - 1.f) / 2147483648.f; }
+    float next_pm1() { return 2.f * next_01() - 1.f; }
+
+private:
+    std::uint32_t state;
+};
+
+// The 32-bit linear congruential sequence that the granular effect and the macro engines share.
+class GlobalRandom
+{
+public:
+    static std::uint32_t next_word();
+    static float next_float() { return float(next_word()) / 4294967296.f; }
+    static std::int16_t next_sample() { return std::int16_t(next_word() >> 16); }
+
+private:
+    static std::atomic<std::uint32_t> state;
+};

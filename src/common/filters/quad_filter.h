@@ -1,0 +1,56 @@
+#pragma once
+
+#include "common/dsp/block_size.h"
+#include "common/dsp/lanes.h"
+
+#include <cstdint>
+
+// The filter stage of a scene, four voices at a time: each voice is one lane.
+
+// One filter for four voices. Coefficients advance by their delta every sample.
+struct QuadFilterUnitState
+{
+    f4 coeff[8];
+    f4 coeff_delta[8];
+    f4 reg[16];
+    float* delay_line[4];             // combs only; each voice's own
+    alignas(16) std::int32_t active[4]; // all bits set for a lane in use
+    std::int32_t position[4];         // a comb's write position, else the subtype
+};
+
+// One group of four voices. Every ramped value has its step per sample beside it.
+struct QuadFilterState
+{
+    QuadFilterUnitState unit[4]; // filter A, filter B, and their right channels in "Wide"
+
+    f4 gain, feedback, mix_a, mix_b, drive;
+    f4 gain_delta, feedback_delta, mix_a_delta, mix_b_delta, drive_delta;
+    f4 ws_lowpass;
+    f4 feedback_line_l, feedback_line_r;
+    f4 input_l[BLOCK_SIZE_OVERSAMPLED], input_r[BLOCK_SIZE_OVERSAMPLED];
+    f4 out_gain_l, out_gain_r, out_gain_l_delta, out_gain_r_delta;
+    f4 out2_gain_l, out2_gain_r, out2_gain_l_delta, out2_gain_r_delta;
+};
+
+void reset_quad_filter_state(QuadFilterState&); // all but the units
+
+using FilterUnitFunction = f4 (*)(QuadFilterUnitState&, f4 input);
+using WaveshaperFunction = f4 (*)(f4 input, f4 drive);
+
+// Null for no filter. Bit 0x200 of a comb's subtype selects lines of 131072 samples instead of 2048.
+FilterUnitFunction get_filter_unit_function(int type, int subtype);
+WaveshaperFunction get_waveshaper_function(int type);
+
+inline constexpr int comb_line_short = 2048, comb_line_long = 131072;
+inline constexpr int comb_line_tail = 12; // a line repeats its first samples after its end
+
+// Renders 64 samples of the four voices and adds them to the scene's output.
+struct FilterStage
+{
+    int configuration;
+    int type_a, subtype_a;
+    int type_b, subtype_b;
+    int waveshaper;
+};
+using FilterBlockFunction = void (*)(QuadFilterState&, const FilterStage&, float* out_l, float* out_r);
+FilterBlockFunction get_filter_block_function(const FilterStage&); // the configuration is limited to 0 to 7

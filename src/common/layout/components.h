@@ -1,0 +1,2 @@
+#pragma once
+namespace Ovrin::Skin { struct Component {}; }

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "common/patch/filter_selector_mapper.h"
+#include "common/patch/records.h"
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TiXmlElement;
+
+// The patch of one instance: every parameter, step sequence, envelope and routing, and their file forms.
+// Ids never change: 0 to 8 global, 9 to 112 effects, 113 to 383 scene A, 384 to 654 scene B, 655 character.
+class OvrinPatch
+{
+public:
+    static constexpr int current_revision = 16;
+    static constexpr int scene_start[n_scenes] = {113, 384};
+
+    SceneStorage scene[n_scenes];
+    FxStorage fx[n_fx_slots]; // inserts A1, A2, B1, B2, sends 1, 2, globals 1, 2
+    Parameter scene_active, scenemode, splitkey, volume, polylimit, fx_bypass, fx_disable, character;
+    StepSequencerStorage stepsequences[n_scenes][n_lfos];
+    MSEGStorage msegs[n_scenes][n_lfos];
+    PatchTuning patch_tuning;
+    DawExtraState daw_extra_state;
+    std::vector<Parameter*> param_ptr; // by id
+    std::vector<ModulationRouting> modulation_global;
+    std::string name, category, author, comment;
+    char custom_controller_label[n_macros][16];
+    int streaming_revision = 0; // of the patch last read
+    bool correctly_tuned_comb_filter = true;
+    bool custom_editor_open[n_scenes][n_lfos] = {}; // per scene and oscillator; never saved
+    int hardclip_mode_global = 1;                   // 1 at +18 dBFS, 2 at 0 dBFS, anything else off
+    int hardclip_mode_scene[n_scenes] = {1, 1};
+    int tuning_application_mode_read = -1; // mode stored in the patch last read, -1 none
+    FilterSelectorMapper filter_selector_mapper;
+
+    // The values of one block, refreshed by the control step: scene A, scene B, globals.
+    alignas(16) ParameterValue block_values[n_scenes * n_scene_params + n_global_params] = {};
+    ParameterValue* scene_values(int s) { return block_values + s * n_scene_params; }
+    ParameterValue* global_values() { return block_values + n_scenes * n_scene_params; }
+
+    explicit OvrinPatch(ParameterContext* storage);
+    OvrinPatch(const OvrinPatch&) = delete;
+
+    void init_default_values();
+    void refresh_control_types(bool init_defaults, OscillatorStorage* osc_to_init, bool from_streaming);
+    void copy_global_values(ParameterValue* out) const;
+    void copy_scene_values(ParameterValue* out, int scene) const;
+
+    // The container: a header, the XML, the wavetables. A document that can't be used leaves the patch as it was.
+    bool load_patch_data(std::span<const std::byte> data, bool is_preset);
+    std::vector<std::byte> save_patch_data();
+    bool load_xml(std::string_view text, bool is_preset);
+    std::string save_xml();
+
+    static void step_sequence_from_xml(StepSequencerStorage&, const TiXmlElement&);
+    static void step_sequence_to_xml(const StepSequencerStorage&, TiXmlElement&, bool write_trigmask);
+    static void mseg_from_xml(MSEGStorage&, const TiXmlElement&, bool restore_snap);
+    static void mseg_to_xml(const MSEGStorage&, TiXmlElement&);
+};

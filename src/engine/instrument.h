@@ -1,0 +1,88 @@
+#pragma once
+
+#include "common/dsp/block_size.h"
+
+#include <cstddef>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+struct DawExtraState;
+
+// Where the host is in its song. Positions are quarter notes.
+struct TimeData
+{
+    double song_position = 0.;
+    double tempo = 120.; // not above 0: unknown
+    int time_sig_numerator = 4;
+    int time_sig_denominator = 4;
+};
+
+// What the engine asks of whoever runs it.
+class InstrumentOwner
+{
+public:
+    virtual bool send_parameter_automation(int synth_id, float normalised) = 0;
+
+protected:
+    ~InstrumentOwner() = default;
+};
+
+// The engine as the host's side of the plug-in sees it. Synthesizer ids are parameter ids 0 to 655, and
+// first_macro_id + n for macro n.
+class Instrument
+{
+public:
+    static constexpr int first_macro_id = 20480;
+
+    virtual ~Instrument() = default;
+
+    // ---- One block. The owner writes the input side, calls process and reads the output side.
+    alignas(16) float output[2][BLOCK_SIZE] = {};
+    alignas(16) float sceneout[2][2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene, channel; 32 samples of result
+    alignas(16) float input[2][BLOCK_SIZE] = {};
+    bool input_connected = false;
+    TimeData time_data;
+    virtual void process() = 0;
+
+    // ---- Set-up
+    virtual void set_host_name(const std::string&) = 0; // also chooses whether scenes have outputs of their own
+    virtual bool extra_outputs_active() const = 0;
+    virtual void set_samplerate(float) = 0;
+    virtual void set_processing(bool active) = 0; // stopping ends all notes
+    virtual void update_tempo() = 0;              // after time_data changed
+
+    // ---- Notes and controllers, between blocks. Values as in MIDI.
+    virtual void play_note(int channel, int key, int velocity, float detune_cents) = 0;
+    virtual void release_note(int channel, int key, int velocity) = 0;
+    virtual void poly_aftertouch(int channel, int key, int value) = 0;
+    virtual void channel_aftertouch(int channel, int value) = 0;
+    virtual void channel_controller(int channel, int controller, int value) = 0;
+    virtual void pitch_bend(int channel, int value) = 0; // -8192..8191
+    virtual void all_notes_off() = 0;
+
+    // ---- Parameters, from any thread of the host
+    struct ParameterMeta
+    {
+        float default_value = 0.f; // normalised
+        int flags = 0;             // the parameter's control style
+    };
+    virtual float get_parameter01(int synth_id) const = 0;
+    virtual void set_parameter01(int synth_id, float normalised, bool external, bool force = false) = 0;
+    virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
+    virtual std::string get_parameter_name(int synth_id) const = 0;
+    virtual std::string get_parameter_short_name(int synth_id) const = 0;
+    virtual std::string get_parameter_string(int synth_id, float normalised) const = 0;
+    virtual bool string_to_normalized(int synth_id, const std::string& text, float& normalised) const = 0;
+    virtual float normalized_to_plain(int synth_id, float normalised) const = 0;
+    virtual float plain_to_normalized(int synth_id, float plain) const = 0;
+
+    // ---- State: the patch container with what the project adds
+    virtual std::vector<std::byte> save_state() = 0;
+    virtual void load_state(std::vector<std::byte>) = 0; // at once or with the next block, as the engine can
+    virtual DawExtraState& daw_extra_state() = 0;
+};
+
+// The synthesizer of this program.
+std::unique_ptr<Instrument> create_instrument(InstrumentOwner*);

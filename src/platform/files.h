@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Files and folders, the same on every system.
+namespace platform
+{
+std::filesystem::path path_from_utf8(std::string_view);
+std::string path_to_utf8(const std::filesystem::path&);
+
+// The whole file; nothing when it can't be read or is larger than the limit.
+std::optional<std::vector<std::byte>> read_file(const std::filesystem::path&, std::size_t limit = 256u << 20);
+std::optional<std::string> read_text(const std::filesystem::path&, std::size_t limit = 64u << 20);
+
+// Writes beside the target, checks, and renames over it: a failure leaves the old file as it was.
+bool write_file(const std::filesystem::path&, std::span<const std::byte>);
+bool write_text(const std::filesystem::path&, std::string_view);
+
+// Known folders; empty when there is none.
+std::filesystem::path module_file(); // the shared library or program that this code lies in
+std::filesystem::path common_data_folder();
+std::filesystem::path local_data_folder();
+std::filesystem::path documents_folder();
+std::filesystem::path temporary_folder();
+} // namespace platform
