@@ -1,0 +1,32 @@
+# Sourced by the commands beside it: goes to the repository's top folder and installs the build's packages there are not.
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+packages=(cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data
+          libgtest-dev libgmock-dev libbenchmark-dev)
+
+install_missing_packages() {
+    local missing=() package as_root=()
+    if ! command -v apt-get >/dev/null; then
+        echo "No apt-get here: if the build misses something, install what Debian calls ${packages[*]}" >&2
+        return
+    fi
+    for package in "${packages[@]}"; do
+        [[ $(dpkg-query -W -f '${Status}' "$package" 2>/dev/null) == *" installed" ]] || missing+=("$package")
+    done
+    [[ ${#missing[@]} -eq 0 ]] && return
+    echo "Installing ${missing[*]}"
+    [[ $EUID -eq 0 ]] || as_root=(sudo)
+    "${as_root[@]}" apt-get -q update
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends "${missing[@]}"
+}
+
+# build PRESET [TARGET...]: configures and builds, with Ninja's progress.
+build() {
+    local preset=$1
+    shift
+    cmake --preset "$preset"
+    cmake --build --preset "$preset" ${1:+--target "$@"}
+}
+
+install_missing_packages
