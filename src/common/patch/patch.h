@@ -28,6 +28,7 @@ public:
     DawExtraState daw_extra_state;
     std::vector<Parameter*> param_ptr; // by id
     std::vector<ModulationRouting> modulation_global;
+    std::atomic<bool> routings_changed{true}; // raised by whoever changes a list of routings
     std::string name, category, author, comment;
     char custom_controller_label[n_macros][16];
     int streaming_revision = 0; // of the patch last read

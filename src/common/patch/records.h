@@ -165,7 +165,8 @@ struct SceneStorage
     std::vector<ModulationRouting> modulation_scene; // sources evaluated once for the scene
     std::vector<ModulationRouting> modulation_voice; // sources evaluated for every voice
     std::vector<ModulationSource*> modsources;       // by source id; the engine's
-    std::array<bool, n_modsources> modsource_used{};
+    std::array<bool, n_modsources> modsource_used{};   // runs this block
+    std::array<bool, n_modsources> modsource_routed{}; // has a routing
     int mono_voice_priority = 1;
 };
 
