@@ -1,0 +1,59 @@
+#include "common/base/numbers.h"
+
+#include <charconv>
+#include <cmath>
+#include <limits>
+
+namespace
+{
+std::string_view skip_blanks_and_plus(std::string_view text)
+{
+    const auto start = text.find_first_not_of(" \t\n\v\f\r");
+    text.remove_prefix(start == text.npos ? text.size() : start);
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+    return text;
+}
+
+template <class... Format> std::string to_text(double value, Format... format)
+{
+    char buffer[std::numeric_limits<double>::max_exponent10 + 64];
+    const auto result = std::to_chars(buffer, std::end(buffer), value, format...);
+    return {buffer, result.ptr};
+}
+
+template <class Number> std::optional<Number> read(std::string_view text)
+{
+    text = skip_blanks_and_plus(text);
+    Number number{};
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return {};
+    return number;
+}
+}
+
+std::string fixed_text(double value, int decimals)
+{
+    return to_text(value, std::chars_format::fixed, decimals);
+}
+
+std::string general_text(double value, int digits)
+{
+    return to_text(value, std::chars_format::general, digits);
+}
+
+std::optional<int> read_int(std::string_view text)
+{
+    return read<int>(text);
+}
+
+std::optional<double> read_float(std::string_view text)
+{
+    const auto number = read<double>(text);
+    return number && std::isnan(*number) ? std::nullopt : number;
+}
+
+std::string note_name(int note, int octave_offset)
+{
+    static const char* const names[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
+    const int pitch_class = (note % 12 + 12) % 12;
+    return names[pitch_class] + std::to_string((note - pitch_class) / 12 - octave_offset);
+}
