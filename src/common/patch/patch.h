@@ -36,7 +36,7 @@ public:
     bool custom_editor_open[n_scenes][n_lfos] = {}; // per scene and oscillator; never saved
     int hardclip_mode_global = 1;                   // 1 at +18 dBFS, 2 at 0 dBFS, anything else off
     int hardclip_mode_scene[n_scenes] = {1, 1};
-    int tuning_application_mode_read = -1; // mode stored in the patch last read, -1 none
+    PerformanceState performance;
     FilterSelectorMapper filter_selector_mapper;
 
     // The values of one block, refreshed by the control step: scene A, scene B, globals.
@@ -44,19 +44,29 @@ public:
     ParameterValue* scene_values(int s) { return block_values + s * n_scene_params; }
     ParameterValue* global_values() { return block_values + n_scenes * n_scene_params; }
 
+    struct LoadOptions
+    {
+        bool is_preset = false;        // a patch file: keeps volume, effect bypass, name, category and mod wheels
+        bool restore_mseg_snap = true; // the user's preference "restoreMSEGSnapFromPatch"
+    };
+
     explicit OvrinPatch(ParameterContext* storage);
     OvrinPatch(const OvrinPatch&) = delete;
 
     void init_default_values();
-    void refresh_control_types(bool init_defaults, OscillatorStorage* osc_to_init, bool from_streaming);
+    // After the type of an oscillator has changed: all of them declare their parameters anew, and osc_to_init also
+    // gets the defaults of its type.
+    void refresh_control_types(OscillatorStorage* osc_to_init = nullptr);
     void copy_global_values(ParameterValue* out) const;
     void copy_scene_values(ParameterValue* out, int scene) const;
 
-    // The container: a header, the XML, the wavetables. A document that can't be used leaves the patch as it was.
-    bool load_patch_data(std::span<const std::byte> data, bool is_preset);
-    std::vector<std::byte> save_patch_data();
-    bool load_xml(std::string_view text, bool is_preset);
-    std::string save_xml();
+    // The container: a header, the XML, the wavetables. Loading replaces the whole patch and brings older ones up to
+    // date: nothing is left to do before or after it. False, with the patch as it was, for data that is no patch.
+    // Whoever plays or draws the patch is kept away by the caller, for wavetables with their mutex.
+    bool load_patch_data(std::span<const std::byte> data, LoadOptions);
+    bool load_xml(std::string_view text, LoadOptions);
+    std::vector<std::byte> save_patch_data() const;
+    std::string save_xml() const;
 
     static void step_sequence_from_xml(StepSequencerStorage&, const TiXmlElement&);
     static void step_sequence_to_xml(const StepSequencerStorage&, TiXmlElement&, bool write_trigmask);

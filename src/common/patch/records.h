@@ -6,6 +6,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -176,6 +177,20 @@ struct PatchTuning
     std::string tuning_contents;  // text of a Scala scale
     std::string mapping_contents; // text of a keyboard mapping
     std::string mapping_name;
+};
+
+// What the engine plays with while a patch only carries it: filled in before a save, taken over after a load.
+struct PerformanceState
+{
+    struct Macro
+    {
+        float value = 0.f; // -1 to 1 when bipolar, else 0 to 1
+        bool bipolar = false;
+    };
+
+    Macro macros[n_macros];
+    std::optional<float> modwheel[n_scenes]; // none: the wheel stays where it is
+    int tuning_application_mode = 1;         // 0 after modulation, 1 at the MIDI input
 };
 
 // What a host's project keeps beside the patch.
