@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <system_error>
 #include <vector>
 
 // Files and folders, the same on every system.
@@ -19,8 +20,13 @@ std::optional<std::vector<std::byte>> read_file(const std::filesystem::path&, st
 std::optional<std::string> read_text(const std::filesystem::path&, std::size_t limit = 64u << 20);
 
 // Writes beside the target, checks, and renames over it: a failure leaves the old file as it was.
-bool write_file(const std::filesystem::path&, std::span<const std::byte>);
-bool write_text(const std::filesystem::path&, std::string_view);
+bool write_file(const std::filesystem::path&, std::span<const std::byte>, std::error_code* why = nullptr);
+bool write_text(const std::filesystem::path&, std::string_view, std::error_code* why = nullptr);
+
+// A new file in the temporary folder that only this user can read and nobody can foresee; empty when that
+// fails.
+std::filesystem::path write_private_text(std::string_view stem, std::string_view extension,
+                                         std::string_view text);
 
 // Known folders; empty when there is none.
 std::filesystem::path module_file(); // the shared library or program that this code lies in

@@ -10,5 +10,12 @@ public:
     FlushDenormals(const FlushDenormals&) = delete;
 
 private:
-    unsigned previous;
+    unsigned long long previous;
 };
+
+namespace platform
+{
+// Called first by a thread that reads files or builds tables: it must never compete with the audio thread,
+// whose priority it inherits when that thread started it. The name (at most 15 characters) is for debuggers.
+void begin_background_thread(const char* name);
+} // namespace platform

@@ -1,0 +1,51 @@
+#include "platform/files.h"
+
+#include <fstream>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+template <typename Buffer> std::optional<Buffer> read_whole(const fs::path& path, std::size_t limit)
+{
+    std::error_code error;
+    const auto size = fs::file_size(path, error); // fails for anything but a regular file
+    if (error || size > limit) return {};
+    std::ifstream file(path, std::ios::binary);
+    Buffer buffer(std::size_t(size), {});
+    if (!file.read(reinterpret_cast<char*>(buffer.data()), std::streamsize(size))) return {};
+    return buffer;
+}
+}
+
+fs::path platform::path_from_utf8(std::string_view text)
+{
+    return fs::path(std::u8string(text.begin(), text.end()));
+}
+
+std::string platform::path_to_utf8(const fs::path& path)
+{
+    const auto text = path.u8string();
+    return {text.begin(), text.end()};
+}
+
+std::optional<std::vector<std::byte>> platform::read_file(const fs::path& path, std::size_t limit)
+{
+    return read_whole<std::vector<std::byte>>(path, limit);
+}
+
+std::optional<std::string> platform::read_text(const fs::path& path, std::size_t limit)
+{
+    return read_whole<std::string>(path, limit);
+}
+
+bool platform::write_text(const fs::path& path, std::string_view text, std::error_code* why)
+{
+    return write_file(path, std::as_bytes(std::span(text)), why);
+}
+
+fs::path platform::temporary_folder()
+{
+    std::error_code error;
+    return fs::temp_directory_path(error);
+}
