@@ -38,7 +38,8 @@ tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised
 {
     if (!componentHandler) return kResultFalse;
     const auto open = openGestureCounts.find(id);
-    if (open != openGestureCounts.end() && open->second > 0) return componentHandler->performEdit(id, normalised);
+    if (open != openGestureCounts.end() && open->second > 0)
+        return componentHandler->performEdit(id, normalised);
     componentHandler->beginEdit(id);
     componentHandler->performEdit(id, normalised);
     return componentHandler->endEdit(id);

@@ -2,16 +2,26 @@
 #include "vst3/plugin_factory.h"
 #include "vst3/processor.h"
 
+#include <new>
+
 using namespace vst3;
 
 static const PFactoryInfo maker("Ovrin Synth Team", "", "", PFactoryInfo::kUnicode);
 
-// Projects find the synthesizer by its id: it never changes.
-static const PluginFactory::Class classes[] = {{
-    PClassInfo2(INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8), PClassInfo::kManyInstances,
-                kVstAudioEffectClass, "Ovrin", 0, PlugType::kInstrumentSynth, "", OVRIN_VERSION, "VST 3.6.12"),
-    OvrinVst3Processor::createInstance,
-}};
+// Projects find the synthesizer by this id: it never changes.
+static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8);
+
+static FUnknown* createInstance()
+{
+    auto* processor = new (std::nothrow) OvrinVst3Processor(create_instrument);
+    return processor ? static_cast<IAudioProcessor*>(processor) : nullptr;
+}
+
+static const PluginFactory::Class classes[] = {
+    {PClassInfo2(synthesizer_id, PClassInfo::kManyInstances, kVstAudioEffectClass, "Ovrin", 0,
+                 PlugType::kInstrumentSynth, "", OVRIN_VERSION, "VST 3.6.12"),
+     createInstance},
+};
 
 extern "C" {
 SMTG_EXPORT_SYMBOL IPluginFactory* PLUGIN_API GetPluginFactory()

@@ -3,11 +3,7 @@
 #include "engine/instrument.h"
 #include "vst3/parameter_ids.h"
 
-#include "pluginterfaces/vst/ivstevents.h"
 #include "pluginterfaces/vst/ivstparameterchanges.h"
-
-#include <algorithm>
-#include <cmath>
 
 namespace vst3
 {
@@ -17,7 +13,10 @@ HostEvents::HostEvents(const ProcessData& data, Instrument& instrument)
 {
 }
 
-int32 HostEvents::withinCall(int32 offset) const { return std::clamp(offset, 0, length - 1); }
+int32 HostEvents::withinCall(int32 offset) const
+{
+    return std::clamp(offset, 0, length - 1);
+}
 
 void HostEvents::handOver(int32 limit)
 {
@@ -35,7 +34,10 @@ void HostEvents::dispatchEvents(int32 limit)
     }
 }
 
-static bool isPlayable(int channel, int key) { return channel >= 0 && channel < midiChannels && key >= 0 && key < 128; }
+static bool isPlayable(int channel, int key)
+{
+    return channel >= 0 && channel < midiChannels && key >= 0 && key < 128;
+}
 
 void HostEvents::dispatchEvent(const Event& event)
 {
@@ -46,13 +48,15 @@ void HostEvents::dispatchEvent(const Event& event)
         if (note.velocity == 0.f)
             instrument.release_note(note.channel, note.pitch, 0);
         else
-            instrument.play_note(note.channel, note.pitch, midiValue(note.velocity, 127),
-                                 std::isnan(note.tuning) ? 0.f : std::trunc(std::clamp(note.tuning, -128.f, 127.f)));
+            instrument.play_note(
+                note.channel, note.pitch, midiValue(note.velocity, 127),
+                std::isnan(note.tuning) ? 0.f : std::trunc(std::clamp(note.tuning, -128.f, 127.f)));
         return;
     }
     case Event::kNoteOffEvent:
         if (isPlayable(event.noteOff.channel, event.noteOff.pitch))
-            instrument.release_note(event.noteOff.channel, event.noteOff.pitch, midiValue(event.noteOff.velocity, 127));
+            instrument.release_note(event.noteOff.channel, event.noteOff.pitch,
+                                    midiValue(event.noteOff.velocity, 127));
         return;
     case Event::kPolyPressureEvent: {
         const PolyPressureEvent& touch = event.polyPressure;
@@ -93,10 +97,17 @@ void HostEvents::dispatchController(int id, ParamValue value)
     const int channel = midiChannel(id);
     switch (const int controller = midiController(id)) {
     case kCtrlAllSoundsOff:
-    case kCtrlAllNotesOff: instrument.all_notes_off(); return;
-    case kAfterTouch: instrument.channel_aftertouch(channel, midiValue(value, 127)); return;
-    case kPitchBend: instrument.pitch_bend(channel, midiValue(value, 16383) - 8192); return;
-    default: instrument.channel_controller(channel, controller, midiValue(value, 127));
+    case kCtrlAllNotesOff:
+        instrument.all_notes_off();
+        return;
+    case kAfterTouch:
+        instrument.channel_aftertouch(channel, midiValue(value, 127));
+        return;
+    case kPitchBend:
+        instrument.pitch_bend(channel, midiValue(value, 16383) - 8192);
+        return;
+    default:
+        instrument.channel_controller(channel, controller, midiValue(value, 127));
     }
 }
 } // namespace vst3

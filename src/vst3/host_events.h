@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pluginterfaces/vst/ivstaudioprocessor.h"
+#include "pluginterfaces/vst/ivstevents.h"
 
 class Instrument;
 
@@ -9,7 +10,8 @@ namespace vst3
 using namespace Steinberg;
 using namespace Steinberg::Vst;
 
-// The notes and parameter changes that come with one call of the host, handed to the instrument as time passes.
+// The notes and parameter changes that come with one call of the host, handed to the instrument as time
+// passes.
 class HostEvents
 {
 public:

@@ -9,20 +9,30 @@
 #include <cmath>
 #include <optional>
 
-// How the host numbers parameters. Those of the synthesizer keep its own ids; then come the MIDI controllers, which
-// hosts may only deliver as parameter changes: 130 for each of 16 channels.
+// How the host numbers parameters. Those of the synthesizer keep its own ids; then come the MIDI controllers,
+// which hosts may only deliver as parameter changes: 130 for each of 16 channels.
 namespace vst3
 {
 inline constexpr int midiChannels = 16;
-inline constexpr int midiControllers = Steinberg::Vst::kCountCtrlNumber; // 0 to 127 as in MIDI, pressure, pitch bend
+inline constexpr int midiControllers =
+    Steinberg::Vst::kCountCtrlNumber; // 0 to 127 as in MIDI, pressure, pitch bend
 
 inline constexpr int firstMidiParamId = n_total_params + n_macros;
 inline constexpr int midiParamCount = midiControllers * midiChannels;
 inline constexpr int midiParamEnd = firstMidiParamId + midiParamCount;
 
-constexpr bool isMidiParam(std::uint32_t id) { return id >= firstMidiParamId && id < midiParamEnd; }
-constexpr int midiController(int id) { return (id - firstMidiParamId) / midiChannels; }
-constexpr int midiChannel(int id) { return (id - firstMidiParamId) % midiChannels; }
+constexpr bool isMidiParam(std::uint32_t id)
+{
+    return id >= firstMidiParamId && id < midiParamEnd;
+}
+constexpr int midiController(int id)
+{
+    return (id - firstMidiParamId) / midiChannels;
+}
+constexpr int midiChannel(int id)
+{
+    return (id - firstMidiParamId) % midiChannels;
+}
 
 constexpr bool isMacro(std::uint32_t id)
 {

@@ -4,11 +4,15 @@
 
 namespace vst3
 {
-static bool same_id(const void* a, const void* b) { return std::memcmp(a, b, sizeof(TUID)) == 0; }
+static bool same_id(const void* a, const void* b)
+{
+    return std::memcmp(a, b, sizeof(TUID)) == 0;
+}
 
 tresult PLUGIN_API PluginFactory::queryInterface(const TUID iid, void** object)
 {
-    for (const FUID* known : {&FUnknown::iid, &IPluginFactory::iid, &IPluginFactory2::iid, &IPluginFactory3::iid})
+    for (const FUID* known :
+         {&FUnknown::iid, &IPluginFactory::iid, &IPluginFactory2::iid, &IPluginFactory3::iid})
         if (same_id(iid, known->toTUID())) {
             addRef();
             *object = static_cast<IPluginFactory3*>(this);

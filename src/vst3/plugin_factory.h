@@ -18,7 +18,9 @@ public:
         PClassInfo2 info;
         FUnknown* (*create)(); // null when there is no memory
     };
-    PluginFactory(const PFactoryInfo& maker, std::span<const Class> classes) : maker(maker), classes(classes) {}
+    PluginFactory(const PFactoryInfo& maker, std::span<const Class> classes) : maker(maker), classes(classes)
+    {
+    }
 
     tresult PLUGIN_API queryInterface(const TUID iid, void** object) override;
     uint32 PLUGIN_API addRef() override { return ++references; }

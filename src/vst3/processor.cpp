@@ -15,16 +15,11 @@ namespace vst3
 {
 tresult PLUGIN_API OvrinVst3Processor::queryInterface(const TUID iid, void** object)
 {
-    return offer<IMidiMapping>(this, iid, object) ? kResultOk : SingleComponentEffect::queryInterface(iid, object);
+    return offer<IMidiMapping>(this, iid, object) ? kResultOk
+                                                  : SingleComponentEffect::queryInterface(iid, object);
 }
 
 // ---- Life
-
-FUnknown* OvrinVst3Processor::createInstance()
-{
-    auto* instance = new (std::nothrow) OvrinVst3Processor;
-    return instance ? static_cast<IAudioProcessor*>(instance) : nullptr;
-}
 
 tresult PLUGIN_API OvrinVst3Processor::initialize(FUnknown* context)
 {
@@ -61,13 +56,18 @@ tresult PLUGIN_API OvrinVst3Processor::terminate()
     return SingleComponentEffect::terminate();
 }
 
-tresult PLUGIN_API OvrinVst3Processor::setActive(TBool) { return synthesizer ? kResultOk : kNotInitialized; }
+tresult PLUGIN_API OvrinVst3Processor::setActive(TBool)
+{
+    return synthesizer ? kResultOk : kNotInitialized;
+}
 
 tresult PLUGIN_API OvrinVst3Processor::setBusArrangements(SpeakerArrangement* inputs, int32 inputCount,
                                                           SpeakerArrangement* outputs, int32 outputCount)
 {
     if (!synthesizer) return kNotInitialized;
-    const auto isStereo = [](SpeakerArrangement speakers) { return SpeakerArr::getChannelCount(speakers) == 2; };
+    const auto isStereo = [](SpeakerArrangement speakers) {
+        return SpeakerArr::getChannelCount(speakers) == 2;
+    };
     const bool accepted = outputCount == 1 && isStereo(outputs[0]) &&
                           (inputCount == 0 || (inputCount == 1 && isStereo(inputs[0])));
     return accepted ? kResultOk : kResultFalse;
@@ -128,7 +128,9 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 {
     const ProcessContext* context = data.processContext;
     const double block_in_quarters =
-        context && context->sampleRate > 0. ? synthesizer->time_data.tempo * BLOCK_SIZE / (context->sampleRate * 60.) : 0.;
+        context && context->sampleRate > 0.
+            ? synthesizer->time_data.tempo * BLOCK_SIZE / (context->sampleRate * 60.)
+            : 0.;
     synthesizer->input_connected = stereoBuffers(data.inputs, data.numInputs) != nullptr;
 
     for (int32 i = 0; i < data.numSamples;) {
@@ -145,8 +147,8 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
     for (int32 bus = 0; bus < data.numOutputs; ++bus) data.outputs[bus].silenceFlags = 0;
 }
 
-// Moves samples of the current block between the host's buffers and the engine's: first in, then out, as hosts may
-// pass the same memory for both.
+// Moves samples of the current block between the host's buffers and the engine's: first in, then out, as
+// hosts may pass the same memory for both.
 void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count)
 {
     if (float* const* side_chain = stereoBuffers(data.inputs, data.numInputs))

@@ -10,16 +10,16 @@ namespace vst3
 {
 class HostEvents;
 
-// The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards the
-// host's calls to it; without one, calls answer kNotInitialized or 0.
+// The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards
+// the host's calls to it; without one, calls answer kNotInitialized or 0.
 //
-// Threads: process comes on the audio thread, setProcessing on either; everything else on the host's UI thread.
+// Threads: process comes on the audio thread, setProcessing on either; everything else on the host's UI
+// thread.
 class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping, public InstrumentOwner
 {
 public:
     using InstrumentMaker = std::unique_ptr<Instrument> (*)(InstrumentOwner*);
-    explicit OvrinVst3Processor(InstrumentMaker maker = create_instrument) : makeInstrument(maker) {}
-    static FUnknown* createInstance(); // null when there is no memory
+    explicit OvrinVst3Processor(InstrumentMaker maker) : makeInstrument(maker) {}
 
     tresult PLUGIN_API queryInterface(const TUID iid, void** object) override;
     uint32 PLUGIN_API addRef() override { return SingleComponentEffect::addRef(); }
@@ -29,8 +29,8 @@ public:
     tresult PLUGIN_API initialize(FUnknown* context) override;
     tresult PLUGIN_API terminate() override;
     tresult PLUGIN_API setActive(TBool) override;
-    tresult PLUGIN_API setBusArrangements(SpeakerArrangement* inputs, int32 inputCount, SpeakerArrangement* outputs,
-                                          int32 outputCount) override;
+    tresult PLUGIN_API setBusArrangements(SpeakerArrangement* inputs, int32 inputCount,
+                                          SpeakerArrangement* outputs, int32 outputCount) override;
     tresult PLUGIN_API setupProcessing(ProcessSetup&) override;
     tresult PLUGIN_API setProcessing(TBool) override;
 
@@ -53,8 +53,8 @@ public:
     tresult PLUGIN_API setState(IBStream*) override;
     IPlugView* PLUGIN_API createView(FIDString name) override;
 
-    // ---- For the editor (edit_gestures.cpp). A control opens a gesture with its tag when the mouse goes down and
-    // ends it when the button is released; changes in between reach the host as one movement.
+    // ---- For the editor (edit_gestures.cpp). A control opens a gesture with its tag when the mouse goes
+    // down and ends it when the button is released; changes in between reach the host as one movement.
     tresult beginEdit(int32 tag);
     tresult performEdit(int32 tag, ParamValue);
     tresult endEdit(int32 tag);
@@ -64,8 +64,8 @@ public:
         return sendParameterAutomation(ParamID(synth_id), normalised) == kResultOk;
     }
 
-    // Tells the host when parameters have got other names. The editor calls this with every idle tick; one in three
-    // looks. True when there were new names.
+    // Tells the host when parameters have got other names. The editor calls this with every idle tick; one in
+    // three looks. True when there were new names.
     bool pollParameterNamesChanged();
 
 private:

@@ -8,10 +8,14 @@ namespace vst3
 {
 static std::string midiTitle(int id)
 {
-    return "MIDI CC " + std::to_string(midiController(id)) + ", Channel " + std::to_string(midiChannel(id) + 1);
+    return "MIDI CC " + std::to_string(midiController(id)) + ", Channel " +
+           std::to_string(midiChannel(id) + 1);
 }
 
-int32 PLUGIN_API OvrinVst3Processor::getParameterCount() { return midiParamEnd; }
+int32 PLUGIN_API OvrinVst3Processor::getParameterCount()
+{
+    return midiParamEnd;
+}
 
 tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterInfo& info)
 {
@@ -20,12 +24,12 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
     const int id = idAtListIndex(index);
     info = {};
     info.id = ParamID(id);
-    info.unitId = kRootUnitId;
     if (isMidiParam(info.id)) {
         writeText(midiTitle(id), info.title);
         writeText(midiTitle(id), info.shortTitle);
         info.defaultNormalizedValue = midiController(id) == kPitchBend ? 0.5 : 0.;
-    } else {
+    }
+    else {
         writeText(synthesizer->get_parameter_name(id), info.title);
         writeText(synthesizer->get_parameter_short_name(id), info.shortTitle);
         info.defaultNormalizedValue = synthesizer->get_parameter_meta(id).default_value;
@@ -34,7 +38,8 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
     return kResultOk;
 }
 
-tresult PLUGIN_API OvrinVst3Processor::getParamStringByValue(ParamID id, ParamValue normalised, String128 text)
+tresult PLUGIN_API OvrinVst3Processor::getParamStringByValue(ParamID id, ParamValue normalised,
+                                                             String128 text)
 {
     if (!synthesizer) return kNotInitialized;
     if (id >= midiParamEnd && !isMacro(id)) return kInvalidArgument;
@@ -81,10 +86,11 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     return kResultOk;
 }
 
-tresult PLUGIN_API OvrinVst3Processor::getMidiControllerAssignment(int32, int16 channel, CtrlNumber controller,
-                                                                   ParamID& id)
+tresult PLUGIN_API OvrinVst3Processor::getMidiControllerAssignment(int32, int16 channel,
+                                                                   CtrlNumber controller, ParamID& id)
 {
-    if (controller < 0 || controller >= midiControllers || channel < 0 || channel >= midiChannels) return kResultFalse;
+    if (controller < 0 || controller >= midiControllers || channel < 0 || channel >= midiChannels)
+        return kResultFalse;
     id = ParamID(firstMidiParamId + controller * midiChannels + channel);
     return kResultOk;
 }

@@ -36,12 +36,16 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
         if (result != kResultOk && state.empty()) return kInternalError;
         if (result != kResultOk || count <= 0) break; // hosts report the end of the stream in either way
     }
-    if (state.size() < 4 || std::memcmp(state.data(), "kvp3", 4) != 0) return kResultOk; // not ours: nothing changes
+    if (state.size() < 4 || std::memcmp(state.data(), "kvp3", 4) != 0)
+        return kResultOk; // not ours: nothing changes
     synthesizer->load_state(std::move(state));
     announceNewNames();
     return kResultOk;
 }
 
 // No editor yet: hosts show their own for the parameters.
-IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString) { return nullptr; }
+IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString)
+{
+    return nullptr;
+}
 } // namespace vst3

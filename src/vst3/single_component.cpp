@@ -59,7 +59,8 @@ int32 PLUGIN_API SingleComponentEffect::getBusCount(MediaType media, BusDirectio
     return count;
 }
 
-tresult PLUGIN_API SingleComponentEffect::getBusInfo(MediaType media, BusDirection direction, int32 index, BusInfo& info)
+tresult PLUGIN_API SingleComponentEffect::getBusInfo(MediaType media, BusDirection direction, int32 index,
+                                                     BusInfo& info)
 {
     const Bus* bus = findBus(media, direction, index);
     if (!bus) return kInvalidArgument;
@@ -73,7 +74,8 @@ tresult PLUGIN_API SingleComponentEffect::getBusInfo(MediaType media, BusDirecti
     return kResultOk;
 }
 
-tresult PLUGIN_API SingleComponentEffect::activateBus(MediaType media, BusDirection direction, int32 index, TBool)
+tresult PLUGIN_API SingleComponentEffect::activateBus(MediaType media, BusDirection direction, int32 index,
+                                                      TBool)
 {
     return findBus(media, direction, index) ? kResultOk : kInvalidArgument;
 }

@@ -14,11 +14,9 @@ namespace vst3
 using namespace Steinberg;
 using namespace Steinberg::Vst;
 
-// A VST 3 plug-in whose audio processor and edit controller are one object: what every such plug-in has, apart from
-// its sound, parameters and state.
-class SingleComponentEffect : public IComponent,
-                              public IAudioProcessor,
-                              public IEditController
+// A VST 3 plug-in whose audio processor and edit controller are one object: what every such plug-in has,
+// apart from its sound, parameters and state.
+class SingleComponentEffect : public IComponent, public IAudioProcessor, public IEditController
 {
 public:
     virtual ~SingleComponentEffect() = default;
@@ -34,18 +32,12 @@ public:
     tresult PLUGIN_API getControllerClassId(TUID) override { return kResultFalse; }
     tresult PLUGIN_API setIoMode(IoMode) override { return kNotImplemented; }
     int32 PLUGIN_API getBusCount(MediaType, BusDirection) override;
-    tresult PLUGIN_API getBusInfo(MediaType, BusDirection,
-                                             int32 index, BusInfo&) override;
-    tresult PLUGIN_API getRoutingInfo(RoutingInfo&, RoutingInfo&) override
-    {
-        return kNotImplemented;
-    }
-    tresult PLUGIN_API activateBus(MediaType, BusDirection,
-                                              int32 index, TBool state) override;
+    tresult PLUGIN_API getBusInfo(MediaType, BusDirection, int32 index, BusInfo&) override;
+    tresult PLUGIN_API getRoutingInfo(RoutingInfo&, RoutingInfo&) override { return kNotImplemented; }
+    tresult PLUGIN_API activateBus(MediaType, BusDirection, int32 index, TBool state) override;
 
     // ---- Audio processor: 32-bit samples, no latency, no tail
-    tresult PLUGIN_API getBusArrangement(BusDirection, int32 index,
-                                                    SpeakerArrangement&) override;
+    tresult PLUGIN_API getBusArrangement(BusDirection, int32 index, SpeakerArrangement&) override;
     tresult PLUGIN_API canProcessSampleSize(int32 size) override
     {
         return size == kSample32 ? kResultTrue : kResultFalse;
@@ -70,8 +62,7 @@ protected:
     IPtr<IComponentHandler> componentHandler; // none until the host gives it
 
     // Hands out one face of this object when it is the one asked for.
-    template <class Interface>
-    bool offer(Interface* face, const TUID iid, void** object)
+    template <class Interface> bool offer(Interface* face, const TUID iid, void** object)
     {
         if (std::memcmp(iid, Interface::iid.toTUID(), sizeof(TUID)) != 0) return false;
         addRef();

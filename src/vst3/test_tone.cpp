@@ -19,15 +19,19 @@ public:
         for (int key = 0; key < 128; ++key)
             for (int i = 0; level[key] > 0.f && i < BLOCK_SIZE; ++i, ++phase[key])
                 for (auto& channel : output)
-                    channel[i] += 0.1f * level[key] *
-                                  float(std::sin(phase[key] * 2764.6015 * std::exp2((key - 69) / 12.) / rate));
+                    channel[i] +=
+                        0.1f * level[key] *
+                        float(std::sin(phase[key] * 2764.6015 * std::exp2((key - 69) / 12.) / rate));
     }
     void set_host_name(const std::string&) override {}
     bool extra_outputs_active() const override { return false; }
     void set_samplerate(float r) override { rate = r; }
     void set_processing(bool active) override { active ? void() : all_notes_off(); }
     void update_tempo() override {}
-    void play_note(int, int key, int velocity, float) override { level[key] = float(velocity) / 127.f, phase[key] = 0; }
+    void play_note(int, int key, int velocity, float) override
+    {
+        level[key] = float(velocity) / 127.f, phase[key] = 0;
+    }
     void release_note(int, int key, int) override { level[key] = 0.f; }
     void poly_aftertouch(int, int, int) override {}
     void channel_aftertouch(int, int) override {}
@@ -66,4 +70,7 @@ private:
 };
 } // namespace
 
-std::unique_ptr<Instrument> create_instrument(InstrumentOwner*) { return std::make_unique<TestTone>(); }
+std::unique_ptr<Instrument> create_instrument(InstrumentOwner*)
+{
+    return std::make_unique<TestTone>();
+}

@@ -11,7 +11,12 @@ static constexpr char32_t unreadable = 0xFFFD;
 static char32_t takeCharacter(std::string_view& utf8)
 {
     const auto lead = std::uint8_t(utf8[0]);
-    const std::size_t length = lead < 0x80 ? 1 : lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
+    const std::size_t length = lead < 0x80   ? 1
+                               : lead < 0xC2 ? 0
+                               : lead < 0xE0 ? 2
+                               : lead < 0xF0 ? 3
+                               : lead < 0xF5 ? 4
+                                             : 0;
     char32_t character = length < 2 ? lead : lead & (0x7F >> length);
     bool good = length > 0 && length <= utf8.size();
     for (std::size_t i = 1; good && i < length; ++i) {
@@ -33,7 +38,8 @@ void writeText(std::string_view utf8, Steinberg::Vst::String128 field)
         if (character > 0xFFFF) {
             field[end++] = char16_t(0xD7C0 + (character >> 10));
             field[end++] = char16_t(0xDC00 | (character & 0x3FF));
-        } else {
+        }
+        else {
             field[end++] = char16_t(character);
         }
     }
