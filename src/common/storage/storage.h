@@ -10,11 +10,11 @@
 #include "common/wavetable/wavetable.h"
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <unordered_map>
 #include <utility>
 
 class Clipboard;
@@ -97,7 +97,8 @@ public:
     std::atomic<bool> mpe_enabled{false};
     float mpe_pitch_bend_range = -1.f;
     int mono_pedal_mode = 0;
-    std::unordered_map<std::string, std::pair<int, std::string>> user_default_overrides;
+    std::map<std::string, std::pair<int, std::string>, std::less<>>
+        user_default_overrides; // asked before the file
 
     std::unique_ptr<FactoryConfiguration> configuration;
     std::unique_ptr<Clipboard> clipboard;
@@ -111,7 +112,9 @@ public:
 
 private:
     void find_folders(const Folders&);
-    void load_first_wavetables();
+    void load_first_wavetable();
+    void load_window_wavetable();
+    void replace(std::shared_ptr<const FileList>& list, FileList&& next);
     MidiMapping current_midi_mapping() const;
     void apply_midi_mapping(const MidiMapping&);
 
