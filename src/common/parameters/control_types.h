@@ -1,11 +1,12 @@
 #pragma once
 
 // The control type fixes a parameter's kind, range, default, slider speed and display.
+// Patches store values in these units, so numbers and ranges never change.
 enum ControlType : int
 {
     ct_none = 0,
-#define CONTROL_TYPE(number, name, ...) ct_##name = number,
+#define OVRIN_CONTROL_TYPE(number, name) ct_##name = number,
 #include "common/parameters/control_type_list.h"
-#undef CONTROL_TYPE
+#undef OVRIN_CONTROL_TYPE
     control_type_count = 138
 };

@@ -76,7 +76,9 @@ private:
         std::shared_ptr<const Tunings::Tuning> tuning;
         bool standard_scale, standard_mapping;
     };
+    static Selection standard();
     void select(Selection);
+    bool retunes_engine() const;
     void choose_pitch_tables();
 
     mutable std::mutex change_mutex; // over both selections
