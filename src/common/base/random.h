@@ -3,9 +3,10 @@
 #include <atomic>
 #include <cstdint>
 
-// A whole number from 0 to 32767 from one process-wide, lock-free source.
+// A whole number from 0 to 32767 from one process-wide source. Any thread may draw: two that draw at the
+// same moment may get the same number, which nobody hears, and neither ever waits.
 int rand15();
-void seed_rand15(std::uint32_t seed);
+void seed_rand15(std::uint32_t seed); // for renders and tests that must repeat
 
 // Minimal-standard generator (multiplier 48271, modulus 2^31 - 1).
 class MinimalStandard
@@ -18,7 +19,7 @@ public:
         if (state == 0) state = 1;
     }
     std::uint32_t next() { return state = std::uint32_t(std::uint64_t(state) * 48271u % 2147483647u); }
-    float next_01() { return (float(next()) - 1.f) / 2147483648.f; }
+    float next_01() { return float((next() - 1) >> 7) / 16777216.f; } // never 1: whole bits of a float only
     float next_pm1() { return 2.f * next_01() - 1.f; }
 
 private:
@@ -30,8 +31,9 @@ class GlobalRandom
 {
 public:
     static std::uint32_t next_word();
-    static float next_float() { return float(next_word()) / 4294967296.f; }
+    static float next_float() { return float(next_word() >> 8) / 16777216.f; } // 0 up to, never, 1
     static std::int16_t next_sample() { return std::int16_t(next_word() >> 16); }
+    static void seed(std::uint32_t word) { state.store(word, std::memory_order_relaxed); }
 
 private:
     static std::atomic<std::uint32_t> state;

@@ -1,15 +1,17 @@
 #pragma once
 
-// Two-pole filter in double precision whose coefficients glide to new targets sample by sample.
+// Two-pole filter in double precision whose coefficients glide to new targets sample by sample: 0.4 % of the
+// way for each. The first coefficients after construction or reset hold at once.
 // omega is 2 pi f / rate of the samples that it filters.
 class BiquadFilter
 {
 public:
     void coeff_lowpass(double omega, double q);
-    void coeff_highpass(double omega, double q);
+    void coeff_highpass(double omega, double q); // silent above half the rate, where the others pass
     void coeff_allpass(double omega, double q);
-    void coeff_lowpass_corrected(double omega, double q); // matches the analog response up to half the rate
-    void coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain, double base_gain);
+    void coeff_lowpass_corrected(double omega, double q); // falls like an analog one up to half the rate
+    void coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain,
+                             double base_gain);
     void coeff_peak_eq(double omega, double bandwidth_octaves, double gain_db);
     void set_coefficients(double a0, double a1, double a2, double b0, double b1, double b2);
     void coeff_instantize(); // no glide to the present targets
@@ -23,12 +25,21 @@ public:
     void flush(); // state only
 
 private:
-    struct Gliding
+    struct Coefficients
     {
-        double value = 0., target = 0.;
-        void glide() { value = 0.996 * value + 0.004 * target; }
+        double a1 = 0., a2 = 0., b0 = 0., b1 = 0., b2 = 0.;
     };
-    Gliding a1, a2, b0, b1, b2;
-    double z1[2] = {}, z2[2] = {};
+    struct State
+    {
+        double first = 0., second = 0.;
+        void flush_denormals();
+    };
+
+    void pass_through() { set_coefficients(1., 0., 0., 1., 0., 0.); }
+    void glide();
+    float filter(double x, State&) const;
+
+    Coefficients current, target;
+    State left, right;
     bool first_run = true;
 };

@@ -5,8 +5,9 @@
 #include <cmath>
 #include <utility>
 
-// One step of coloured noise. colour: -1 bright, 0 white, 1 dark. draw() gives a uniform value in -1..1.
-template <class Draw> float correlated_noise_step_fn(float& out_stage, float& first_stage, float colour, Draw&& draw)
+// One step of coloured noise. colour: -1 dark, 0 white, 1 bright. draw() gives a uniform value in -1..1.
+template <class Draw>
+float correlated_noise_step_fn(float& out_stage, float& first_stage, float colour, Draw&& draw)
 {
     float b = 0.8f * std::fabs(colour);
     b = 2.f * b - b * b;

@@ -27,12 +27,14 @@ public:
     void multiply_2_blocks(float* left, float* right, int quads) const;
     void multiply_2_blocks_to(const float* left, const float* right, float* left_out, float* right_out,
                               int quads) const;
-    void mac_2_blocks_to(const float* left, const float* right, float* left_out, float* right_out, int quads) const;
+    void mac_2_blocks_to(const float* left, const float* right, float* left_out, float* right_out,
+                         int quads) const;
     // From a (ramp 0) to b (ramp 1).
-    void fade_2_blocks_to(const float* a_left, const float* b_left, const float* a_right, const float* b_right,
-                          float* left_out, float* right_out, int quads) const;
+    void fade_2_blocks_to(const float* a_left, const float* b_left, const float* a_right,
+                          const float* b_right, float* left_out, float* right_out, int quads) const;
     void store_block(float* dst, int quads) const;
-    void pan_2_blocks(const float* left, const float* right, float* left_out, float* right_out, int quads) const;
+    void pan_2_blocks(const float* left, const float* right, float* left_out, float* right_out,
+                      int quads) const;
 
 private:
     float step; // share of the way for every four samples

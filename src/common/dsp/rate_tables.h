@@ -1,6 +1,10 @@
 #pragma once
 
+#include "common/dsp/tables.h"
+
+#include <algorithm>
 #include <array>
+#include <atomic>
 
 // The sample rate and everything looked up that depends on it or on the tuning. Each instance has its own,
 // so two instances at different rates never disturb each other. Notes are semitones; ratio 1 is note 0.
@@ -18,19 +22,23 @@ public:
 
     RateTables();
 
-    // Rebuilds all tables in equal temperament.
+    // Rebuilds all tables in equal temperament. No audio may run meanwhile.
     void set_rate(float rate);
 
     // Gives note_to_pitch the pitches of another tuning (frequency / 8.17579891564371 Hz, 512 notes).
+    // Audio may run: it goes on with the old pitches until all new ones are in place.
     void set_pitches(const std::array<double, notes>& pitches);
 
     // Whether note_to_pitch follows those pitches or stays equal-tempered.
-    void follow_tuning(bool follow) { follows_tuning = follow; }
+    void follow_tuning(bool follow);
 
     float note_to_pitch(float note) const;
     float note_to_pitch_inverse(float note) const;
-    float note_to_pitch_ignoring_tuning(float note) const;
-    float note_to_pitch_inverse_ignoring_tuning(float note) const;
+    static float note_to_pitch_ignoring_tuning(float note);
+    static float note_to_pitch_inverse_ignoring_tuning(float note);
+
+    // The 512 ratios that note_to_pitch goes by.
+    const float* table_pitch() const;
 
     // Sine and cosine of 2 pi f / (2 x sample rate) for a note relative to A 440 Hz; never retuned.
     void note_to_omega(float note, float& sin_out, float& cos_out) const;
@@ -40,9 +48,62 @@ public:
     float envelope_rate_linear_clamped(float log2_seconds) const;
 
 private:
-    bool follows_tuning = false;
-    alignas(16) float table_pitch[notes];
-    float table_pitch_inv[notes];
-    float table_note_omega_ignoring_tuning[2][notes];
+    struct Pitches
+    {
+        float ratio[notes] = {}, inverse[notes] = {};
+    };
+
+    // A place between two entries. The last two entries also serve the top semitone.
+    struct Position
+    {
+        int entry;
+        float fraction;
+
+        explicit Position(float note)
+        {
+            const float place = std::min(std::max(0.f, note + 256.f), 511.99991f); // 0 for NaN
+            entry = int(place);
+            fraction = place - float(entry);
+            entry = std::min(entry, notes - 2);
+        }
+        float between(const float* table) const
+        {
+            return (1.f - fraction) * table[entry] + fraction * table[entry + 1];
+        }
+        float equal_tempered(const float* coarse, const float* fine) const
+        {
+            const float thousandths = fraction * 1000.f;
+            const int step = int(thousandths);
+            const float rest = thousandths - float(step);
+            return ((1.f - rest) * fine[step] + rest * fine[step + 1]) * coarse[entry];
+        }
+    };
+
+    Pitches tuned[2];                                 // one in use, one to write the next tuning into
+    int latest = 0;                                   // the one written last
+    std::atomic<const Pitches*> followed = nullptr;   // read by audio; null: equal temperament
+    float table_note_omega_ignoring_tuning[2][notes]; // sine, cosine
     float table_envrate_linear[notes];
 };
+
+inline float RateTables::note_to_pitch_ignoring_tuning(float note)
+{
+    return Position(note).equal_tempered(equal_temperament.ratio, equal_temperament.fine_ratio);
+}
+
+inline float RateTables::note_to_pitch_inverse_ignoring_tuning(float note)
+{
+    return Position(note).equal_tempered(equal_temperament.inverse, equal_temperament.fine_inverse);
+}
+
+inline float RateTables::note_to_pitch(float note) const
+{
+    const Pitches* const tuning = followed.load(std::memory_order_acquire);
+    return tuning ? Position(note).between(tuning->ratio) : note_to_pitch_ignoring_tuning(note);
+}
+
+inline float RateTables::note_to_pitch_inverse(float note) const
+{
+    const Pitches* const tuning = followed.load(std::memory_order_acquire);
+    return tuning ? Position(note).between(tuning->inverse) : note_to_pitch_inverse_ignoring_tuning(note);
+}

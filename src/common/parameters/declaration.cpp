@@ -12,9 +12,15 @@ void set_active(Parameter& parameter, Activity activity)
 void set_number(ParameterValue& word, ValueKind kind, float number)
 {
     switch (kind) {
-    case ValueKind::integer: word.i = int(number); break;
-    case ValueKind::boolean: word.i = number != 0.f; break;
-    case ValueKind::floating: word.f = number; break;
+    case ValueKind::integer:
+        word.i = int(number);
+        break;
+    case ValueKind::boolean:
+        word.i = number != 0.f;
+        break;
+    case ValueKind::floating:
+        word.f = number;
+        break;
     }
 }
 
@@ -37,7 +43,8 @@ void declare_parameters(std::span<Parameter> parameters, std::span<const Paramet
         parameter.set_label(row.label);
         parameter.set_type(row.control_type);
         parameter.pos_y_offset = row.details.row;
-        if (row.details.is_default) set_number(parameter.default_value, parameter.value_kind, row.details.value);
+        if (row.details.is_default)
+            set_number(parameter.default_value, parameter.value_kind, row.details.value);
     }
 }
 
@@ -49,17 +56,28 @@ void set_declared_values(std::span<Parameter> parameters, std::span<const Parame
     }
 }
 
-void upgrade_parameters(std::span<Parameter> parameters, std::span<const ParameterUpgrade> table, int patch_revision)
+void upgrade_parameters(std::span<Parameter> parameters, std::span<const ParameterUpgrade> table,
+                        int patch_revision)
 {
     for (const auto& row : table) {
         if (patch_revision > row.last_revision) continue;
         Parameter& parameter = parameters[row.index];
         switch (row.what) {
-        case ParameterUpgrade::set_value: set_value(parameter, {.value = row.to}); break;
-        case ParameterUpgrade::set_control_type: parameter.set_type(int(row.to)); break;
-        case ParameterUpgrade::set_active: parameter.deactivated = row.to == 0.f; break;
-        case ParameterUpgrade::set_extended: parameter.extend_range = row.to != 0.f; break;
-        case ParameterUpgrade::set_absolute: parameter.absolute = row.to != 0.f; break;
+        case ParameterUpgrade::set_value:
+            set_value(parameter, {.value = row.to});
+            break;
+        case ParameterUpgrade::set_control_type:
+            parameter.set_type(int(row.to));
+            break;
+        case ParameterUpgrade::set_active:
+            parameter.deactivated = row.to == 0.f;
+            break;
+        case ParameterUpgrade::set_extended:
+            parameter.extend_range = row.to != 0.f;
+            break;
+        case ParameterUpgrade::set_absolute:
+            parameter.absolute = row.to != 0.f;
+            break;
         }
     }
 }

@@ -10,7 +10,12 @@
 //   {0, "Time", ct_chorus_time, {.row = 7, .value = -6.f}},
 //   {4, "Low Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = -36.f, .activity = Activity::on}},
 
-enum class Activity { unchanged, on, off }; // the parameter's switch (on means not deactivated)
+enum class Activity
+{
+    unchanged,
+    on,
+    off
+}; // the parameter's switch (on means not deactivated)
 
 struct DeclarationDetails
 {
@@ -35,7 +40,14 @@ struct ParameterDeclaration
 // One repair of a patch that an older revision wrote.
 struct ParameterUpgrade
 {
-    enum What { set_value, set_control_type, set_active, set_extended, set_absolute };
+    enum What
+    {
+        set_value,
+        set_control_type,
+        set_active,
+        set_extended,
+        set_absolute
+    };
 
     int last_revision; // applies to patches up to this one
     int index;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/base/copyable_atomic.h"
 #include "common/parameters/control_types.h"
 
 #include <atomic>
@@ -13,17 +14,38 @@ class OvrinPatch;
 class Parameter;
 
 // One value word. Patches keep flat copies of these, so it stays four bytes.
-union ParameterValue
-{
+union ParameterValue {
     float f;
     std::int32_t i;
     bool b;
 };
 static_assert(sizeof(ParameterValue) == 4);
 
-enum class ValueKind : std::int32_t { integer, boolean, floating };
-enum class ControlGroup : std::int32_t { global, unused, oscillator, mixer, filter, envelope, lfo, effect };
-enum class DisplayKind : std::int32_t { custom, linear, exponential, decibel, external };
+enum class ValueKind : std::int32_t
+{
+    integer,
+    boolean,
+    floating
+};
+enum class ControlGroup : std::int32_t
+{
+    global,
+    unused,
+    oscillator,
+    mixer,
+    filter,
+    envelope,
+    lfo,
+    effect
+};
+enum class DisplayKind : std::int32_t
+{
+    custom,
+    linear,
+    exponential,
+    decibel,
+    external
+};
 
 // ---- Behaviour that other code attaches to a parameter. The parameter only looks at these; they are static
 // or owned by the patch.
@@ -67,6 +89,7 @@ protected:
 struct ParameterDynamicBoolFunction
 {
     virtual bool value(const Parameter&) const = 0;
+
 protected:
     ~ParameterDynamicBoolFunction() = default;
 };
@@ -84,7 +107,7 @@ class ParameterContext
 public:
     virtual OvrinPatch& get_patch() = 0;
     virtual bool high_precision_readouts() const = 0;
-    virtual int middle_c_octave() const = 0;   // 1 unless the user chose another
+    virtual int middle_c_octave() const = 0;     // 1 unless the user chose another
     virtual bool semitones_are_keys() const = 0; // retuned after modulation
     virtual bool is_channel_split() const = 0;
     virtual int filter_type_beside(const Parameter& subtype) const = 0;
@@ -133,12 +156,12 @@ struct ModulationDisplayInfo
 // What the creator of a parameter gives it once.
 struct ParameterIdentity
 {
-    int id = -1;          // index in the patch's list
-    int scene_index = 0;  // index among its scene's parameters
-    const char* name = ""; // key stem in patch files
+    int id = -1;            // index in the patch's list
+    int scene_index = 0;    // index among its scene's parameters
+    const char* name = "";  // key stem in patch files
     const char* label = ""; // constant text
     int control_type = 0;
-    std::string ui_identifier; // connector of the built-in layout
+    std::string ui_identifier = {}; // connector of the built-in layout
     int pos_x = 0, pos_y = 0;
     int scene = 0; // 0 global, 1 A, 2 B
     ControlGroup group = ControlGroup::global;
@@ -164,7 +187,7 @@ public:
     ControlGroup control_group = ControlGroup::global;
     int control_group_entry = 0;
     int control_style = 0;
-    std::atomic<int> midictrl{0}; // learned controller, -1 none
+    CopyableAtomic<int> midictrl{0}; // learned controller, -1 none
     int scene_index = 0;
     bool retypes_on_change = false;
     float move_rate = 0.f;
@@ -180,10 +203,6 @@ public:
     const ParameterDynamicDeactivationFunction* dynamic_deactivation = nullptr;
     const ParameterDynamicBoolFunction* dynamic_bipolar = nullptr;
     ParameterContext* storage = nullptr; // null outside an instance; texts work without it
-
-    Parameter() = default;
-    Parameter(const Parameter&);
-    Parameter& operator=(const Parameter&);
 
     void assign(const ParameterIdentity&);
     void set_type(int control_type);
@@ -226,7 +245,12 @@ public:
     std::string get_display_text() const;
     std::string get_display_text_at(float normalized_position) const;
     std::string get_secondary_display_text() const;
-    enum class ModulationText { amount, slider, range };
+    enum class ModulationText
+    {
+        amount,
+        slider,
+        range
+    };
     std::string get_modulation_display_text(float depth, bool bipolar, ModulationText,
                                             ModulationDisplayInfo* = nullptr) const;
     float quantize_modulation_depth(float normalized_depth) const;
@@ -237,7 +261,18 @@ public:
     static std::string tempo_sync_notation(float log2_time);
 
 private:
-    std::atomic<const char*> label{""};
+    struct Range
+    {
+        float min, max;
+    };
+
+    Range float_range() const; // the band frequencies have two
+    float extended(float value) const;
+    float to_step(float value) const;
+    float normalized(ParameterValue) const;
+    ParameterValue value_at(float normalized_position) const;
+
+    CopyableAtomic<const char*> label{""};
 };
 
 // Raised whenever a parameter's names change; the plug-in tells the host and lowers it.

@@ -1,14 +1,14 @@
 #pragma once
 
 #include <filesystem>
+#include <initializer_list>
 #include <string>
+#include <string_view>
 #include <vector>
-
-// A browsable list of files: patches or wavetables. Indices stay good until the next refresh.
 
 struct PatchListEntry
 {
-    std::string name;
+    std::string name; // the file's, without its extension
     std::filesystem::path path;
     int category;
     int order = 0; // place in the display order
@@ -18,13 +18,14 @@ struct PatchCategory
 {
     std::string name; // "Leads\Mono": the folder below its root, "\" between levels on every system
     int order = 0;
-    std::vector<PatchCategory> children;
+    std::vector<PatchCategory> children; // copies, without children of their own
     bool is_root = true;
-    int internal_id = 0;
+    int internal_id = 0; // its index in the list
     int number_of_patches_in_category = 0;
     int number_of_patches_in_category_and_children = 0;
 };
 
+// A browsable list of files: patches or wavetables. Every folder below a root is a category.
 struct FileList
 {
     std::vector<PatchListEntry> entries;
@@ -32,5 +33,20 @@ struct FileList
     int first_thirdparty_category = 0;
     int first_user_category = 0;
     std::vector<int> ordering;          // entries as shown
-    std::vector<int> category_ordering; // categories as shown
+    std::vector<int> category_ordering; // categories as shown, each of the three groups for itself
+
+    // Adds the folders below the root, with their files of these types (".fxp", in lower case). A missing
+    // root has none. Folders that can't be read are left out; the text tells about the first of them.
+    std::string add_folder(const std::filesystem::path& root, std::initializer_list<std::string_view> types);
+
+    // Fill in the orders: patches by name over all categories, wavetables category by category.
+    void sort_as_patches();
+    void sort_as_wavetables();
+
+    int adjacent(int id, bool next) const; // in the order shown, around its ends; -1: the list is empty
+
+private:
+    void link_categories(int first, const std::vector<int>& parents);
+    void sort_categories(bool slash_between_levels);
+    void sort_entries(bool by_category);
 };

@@ -5,14 +5,16 @@
 #include "common/parameters/parameter.h"
 #include "common/patch/patch.h"
 #include "common/storage/file_list.h"
+#include "common/storage/midi_mapping.h"
 #include "common/tuning/tuning_state.h"
 #include "common/wavetable/wavetable.h"
 
 #include <atomic>
+#include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
-#include <unordered_map>
 #include <utility>
 
 class Clipboard;
@@ -24,7 +26,8 @@ class WavetableLoader;
 class OvrinStorage final : public TuningState, public ParameterContext
 {
 public:
-    // Empty folders are looked for; tests and tools name theirs.
+    // Empty folders are looked for; tests and tools name theirs. Whatever is missing in them is reported and
+    // left out: the instrument plays without.
     struct Folders
     {
         std::string data, user;
@@ -39,7 +42,7 @@ public:
     // ---- Sound shared by the objects that render. Written by the engine before each block.
     alignas(16) float audio_in[2][BLOCK_SIZE_OVERSAMPLED] = {}; // side chain at twice the rate
     alignas(16) float audio_in_non_os[2][BLOCK_SIZE] = {};
-    alignas(16) float audio_other_scene[2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene A, for scene B's audio inputs
+    alignas(16) float audio_other_scene[2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene A, as scene B's input
     std::atomic<int> active_audio_input_oscillators{0};
     float temposyncratio = 1.f;     // tempo / 120
     float temposyncratio_inv = 0.f; // 0 until the host reports a tempo
@@ -60,23 +63,28 @@ public:
     std::recursive_mutex engine_mutex; // routings, control step, voices
     std::mutex wavetable_mutex;        // held while a wavetable is replaced or drawn
 
-    // ---- Folders and files. On disk "/" or "\" as the system has it; data_path ends with a separator.
+    // ---- Folders, with the system's separators; data_path ends with one. Changed by the UI thread only.
     std::string data_path, user_data_path, user_default_file_path, user_fx_path, user_midi_mappings_path;
-    std::string installed_path;
-    FileList patch_list, wt_list;
+    std::string installed_path; // of the plug-in's module
+
+    // ---- Patches and wavetables on disk. A list never changes for whoever holds it; its indices are good
+    // for it alone. Refreshing reads the folders again and puts a new one in its place.
+    std::shared_ptr<const FileList> patch_list() const;
+    std::shared_ptr<const FileList> wt_list() const;
     void refresh_patch_list();
     void refresh_wavetable_list();
-    int get_adjacent_wavetable(int id, bool next) const;
+    int get_adjacent_wavetable(int id, bool next) const { return wt_list()->adjacent(id, next); }
 
-    // ---- Wavetables
-    Wavetable window_wavetable; // size 0 when it is missing
-    void load_wavetable(int id, Wavetable&, OscillatorStorage*);
-    bool load_wavetable_file(const std::string& path, Wavetable&, OscillatorStorage*);
-    std::string export_wavetable(const std::string& name, const Wavetable&);
-    void perform_queued_wavetable_loads(); // in the control step: asks the worker, takes what it has finished
+    // ---- Wavetables. Oscillators get theirs through Wavetable::request: a thread of the storage reads the
+    // file, and the control step puts the tables in place.
+    Wavetable window_wavetable;            // size 0 when it is missing
+    void perform_queued_wavetable_loads(); // by the control step; never waits
+    void finish_wavetable_loads();         // for offline rendering: waits until every wish is fulfilled
+    void export_wavetable_wav(const std::string& name, const Wavetable&);
 
     // ---- MIDI controllers
-    int controllers[n_macros] = {41, 42, 43, 44, 45, 46, 47, 48};
+    std::atomic<int> controllers[n_macros] = {41, 42, 43, 44, 45, 46, 47, 48};
+    std::map<std::string, MidiMapping> user_midi_mappings; // by the name that they give themselves
     void load_midi_defaults();
     void save_midi_defaults();
     void refresh_midi_mapping_list();
@@ -89,7 +97,8 @@ public:
     std::atomic<bool> mpe_enabled{false};
     float mpe_pitch_bend_range = -1.f;
     int mono_pedal_mode = 0;
-    std::unordered_map<std::string, std::pair<int, std::string>> user_default_overrides;
+    std::map<std::string, std::pair<int, std::string>, std::less<>>
+        user_default_overrides; // asked before the file
 
     std::unique_ptr<FactoryConfiguration> configuration;
     std::unique_ptr<Clipboard> clipboard;
@@ -102,6 +111,15 @@ public:
     int filter_type_beside(const Parameter& subtype) const override;
 
 private:
+    void find_folders(const Folders&);
+    void load_first_wavetable();
+    void load_window_wavetable();
+    void replace(std::shared_ptr<const FileList>& list, FileList&& next);
+    MidiMapping current_midi_mapping() const;
+    void apply_midi_mapping(const MidiMapping&);
+
     std::unique_ptr<OvrinPatch> patch;
-    std::unique_ptr<WavetableLoader> wavetable_loader;
+    mutable std::mutex list_mutex; // held to take or to replace the two pointers
+    std::shared_ptr<const FileList> patches, wavetables;
+    std::unique_ptr<WavetableLoader> wavetable_loader; // ends before what it uses
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/wavetable/wavetable_request.h"
+
 #include <array>
 #include <atomic>
 #include <cstddef>
@@ -42,11 +44,9 @@ public:
     const float* table_f32(int level, int table) const { return float_tables[level][table]; }
     const std::int16_t* table_i16(int level, int table) const { return int_tables[level][table]; }
 
-    // The editor asks for another table here; the storage answers and clears the request.
-    std::atomic<int> current_id{-1}; // index in the storage's list
-    std::atomic<int> queue_id{-1};
-    std::atomic<bool> refresh_display{true};
-    std::string queue_filename;
+    WavetableRequest request;                 // for another table
+    std::atomic<int> current_id{-1};          // index in the storage's list, -1 for tables from elsewhere
+    std::atomic<bool> refresh_display{true};  // another table has come
 
     Wavetable();
     Wavetable(const Wavetable&) = delete;

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// A name inside a folder, with the system's separator between them. An empty name leaves the folder ending in
+// it.
+std::string combine_path(const std::string& folder, const std::string& name);
+std::string combine_path3(const std::string& a, const std::string& b, const std::string& c);
+
+// Replaces every occurrence, from left to right; what was put in isn't searched. Returns the text as it was.
+std::string string_replace_all(std::string& text, std::string_view from, std::string_view to);
+
+bool is_valid_utf8(std::string_view text); // well-formed sequences; the code points are not judged
+
+// Fit for a name: letters of any script, digits, punctuation and blanks, and not only blanks.
+bool is_valid_name_text(std::string_view text);

@@ -1,0 +1,170 @@
+#include "common/dsp/biquad.h"
+
+#include "common/dsp/block_size.h"
+#include "common/dsp/tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+using std::numbers::pi;
+
+void BiquadFilter::set_coefficients(double a0, double a1, double a2, double b0, double b1, double b2)
+{
+    target = {a1 / a0, a2 / a0, b0 / a0, b1 / a0, b2 / a0};
+    if (first_run) current = target;
+    first_run = false;
+}
+
+void BiquadFilter::coeff_instantize()
+{
+    current = target;
+}
+
+void BiquadFilter::coeff_lowpass(double omega, double q)
+{
+    if (omega > pi) return pass_through();
+    const double c = std::cos(omega), alpha = std::sin(omega) / (2. * q);
+    set_coefficients(1. + alpha, -2. * c, 1. - alpha, (1. - c) * 0.5, 1. - c, (1. - c) * 0.5);
+}
+
+void BiquadFilter::coeff_highpass(double omega, double q)
+{
+    if (omega > pi) return set_coefficients(1., 0., 0., 0., 0., 0.);
+    const double c = std::cos(omega), alpha = std::sin(omega) / (2. * q);
+    set_coefficients(1. + alpha, -2. * c, 1. - alpha, (1. + c) * 0.5, -(1. + c), (1. + c) * 0.5);
+}
+
+void BiquadFilter::coeff_allpass(double omega, double q)
+{
+    if (omega < 0. || omega > pi) return pass_through();
+    const double c = std::cos(omega), alpha = std::sin(omega) / (2. * q);
+    set_coefficients(1. + alpha, -2. * c, 1. - alpha, 1. - alpha, -2. * c, 1. + alpha);
+}
+
+// The numerator keeps some of the treble that an analog filter has at half the rate and the plain form loses.
+// Every high cut has this sound, with 1 dB more at a cutoff in the upper octaves: don't correct it further.
+void BiquadFilter::coeff_lowpass_corrected(double omega, double q)
+{
+    if (omega > pi) return pass_through();
+    const double w2 = omega * omega, w4 = w2 * w2, pi2 = pi * pi, pi4 = pi2 * pi2;
+    const double analog_gain = std::sqrt(w4 / ((1. / q - 2.) * w2 * pi2 + w4 + pi4));
+    const double f = std::min(0.5 * analog_gain, 1.);
+
+    const double c = std::cos(omega), s = std::sin(omega), alpha = s / (2. * q);
+    const double m = (1. + c) * f, o = 1. - c, r = m + o;
+    const double t = std::sqrt(2. - f) * 2. * std::sqrt(f) * s;
+    set_coefficients(1. + alpha, -2. * c, 1. - alpha, (t + r) * 0.5, o - m, (r - t) * 0.5);
+}
+
+// Orfanidis, "Digital Parametric Equalizer Design with Prescribed Nyquist-Frequency Gain".
+void BiquadFilter::coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain,
+                                       double base_gain)
+{
+    if (std::fabs(gain - base_gain) <= 1e-5) return pass_through();
+    const double bandwidth = std::max(bandwidth_octaves, 0.0001);
+    const double width = 2. * omega * std::sinh(0.5 * std::numbers::ln2 * bandwidth);
+    double g2 = gain * gain;
+    const double gb2 = edge_gain * edge_gain, g02 = base_gain * base_gain;
+
+    const double spread = std::fabs(gb2 - g02) * pi * pi * width * width / std::fabs(g2 - gb2);
+    const double distance = (omega * omega - pi * pi) * (omega * omega - pi * pi);
+    const double g12 = (distance * g02 + g2 * spread) / (distance + spread); // at half the rate
+    const double g1 = std::sqrt(g12);
+    if (omega > pi) {
+        g2 = 0.9999 * g1 * 0.9999 * g1;
+        omega = pi - 1e-5;
+    }
+
+    const double half_tan = std::tan(0.5 * omega);
+    const double w2 = half_tan * half_tan * std::sqrt(std::fabs(g2 - g12) / std::fabs(g2 - g02));
+    const double f = std::fabs(g2 - gb2), f00 = std::fabs(gb2 - g02), f11 = std::fabs(gb2 - g12);
+    const double g01 = std::fabs(g2 - base_gain * g1), g00 = std::fabs(g2 - g02), g11 = std::fabs(g2 - g12);
+    const double f01 = std::fabs(gb2 - base_gain * g1);
+
+    // The lower edge lies half the bandwidth down; the upper one follows from it.
+    const double lower_edge = std::tan(0.5 * omega * std::exp2(-0.5 * bandwidth));
+    const double upper_edge = std::sqrt(f00 / f11) * w2 / lower_edge;
+    const double dw2 = (upper_edge - lower_edge) * (upper_edge - lower_edge);
+
+    const double c = f11 * dw2 - 2. * w2 * (f01 - std::sqrt(f00 * f11));
+    const double d = 2. * w2 * (g01 - std::sqrt(g00 * g11));
+    const double a = std::sqrt((c + d) / f), b = std::sqrt((g2 * c + gb2 * d) / f);
+    set_coefficients(1. + w2 + a, -2. * (1. - w2), 1. + w2 - a, g1 + base_gain * w2 + b,
+                     -2. * (g1 - base_gain * w2), g1 + base_gain * w2 - b);
+}
+
+void BiquadFilter::coeff_peak_eq(double omega, double bandwidth_octaves, double gain_db)
+{
+    coeff_parametric_eq(omega, bandwidth_octaves, db_to_linear(float(gain_db)),
+                        db_to_linear(float(gain_db * 0.5)), 1.);
+}
+
+inline void BiquadFilter::glide()
+{
+    current.a1 = 0.996 * current.a1 + 0.004 * target.a1;
+    current.a2 = 0.996 * current.a2 + 0.004 * target.a2;
+    current.b0 = 0.996 * current.b0 + 0.004 * target.b0;
+    current.b1 = 0.996 * current.b1 + 0.004 * target.b1;
+    current.b2 = 0.996 * current.b2 + 0.004 * target.b2;
+}
+
+inline float BiquadFilter::filter(double x, State& z) const
+{
+    const double y = current.b0 * x + z.first;
+    z.first = (current.b1 * x + z.second) - current.a1 * y;
+    z.second = current.b2 * x - current.a2 * y;
+    return float(y);
+}
+
+void BiquadFilter::State::flush_denormals()
+{
+    if (std::fabs(first) < 1e-30) first = 0.;
+    if (std::fabs(second) < 1e-30) second = 0.;
+}
+
+void BiquadFilter::process_block(float* left, float* right)
+{
+    BiquadFilter f = *this; // in registers
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        f.glide();
+        left[i] = f.filter(left[i], f.left);
+        right[i] = f.filter(right[i], f.right);
+    }
+    f.left.flush_denormals();
+    f.right.flush_denormals();
+    *this = f;
+}
+
+void BiquadFilter::process_block_mono(float* block)
+{
+    BiquadFilter f = *this;
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        f.glide();
+        block[i] = f.filter(block[i], f.left);
+    }
+    f.left.flush_denormals();
+    *this = f;
+}
+
+float BiquadFilter::process_sample(float x)
+{
+    glide();
+    return filter(x, left);
+}
+
+void BiquadFilter::process_sample(float& left_sample, float& right_sample)
+{
+    glide();
+    left_sample = filter(left_sample, left);
+    right_sample = filter(right_sample, right);
+}
+
+void BiquadFilter::flush()
+{
+    left = right = {};
+}
+void BiquadFilter::reset()
+{
+    *this = {};
+}

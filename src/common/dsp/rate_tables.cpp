@@ -1,0 +1,81 @@
+#include "common/dsp/rate_tables.h"
+
+#include "common/dsp/block_size.h"
+
+#include <cmath>
+#include <numbers>
+
+RateTables::RateTables()
+{
+    build_tables();
+    set_rate(44100.f);
+}
+
+void RateTables::set_rate(float rate)
+{
+    samplerate = rate;
+    dsamplerate = rate;
+    dsamplerate_inv = 1. / dsamplerate;
+    samplerate_inv = float(dsamplerate_inv);
+    dsamplerate_os = 2. * dsamplerate;
+    dsamplerate_os_inv = 1. / dsamplerate_os;
+
+    for (int i = 0; i < notes; ++i) {
+        const double frequency = 440.f * equal_temperament.ratio[i];
+        const double omega = 2. * std::numbers::pi * std::min(0.5, frequency * dsamplerate_os_inv);
+        table_note_omega_ignoring_tuning[0][i] = float(std::sin(omega));
+        table_note_omega_ignoring_tuning[1][i] = float(std::cos(omega));
+        const double seconds = std::exp2((i - 256) / 16.);
+        table_envrate_linear[i] = float(BLOCK_SIZE_OVERSAMPLED / (seconds * dsamplerate_os));
+    }
+
+    follow_tuning(false);
+    std::copy_n(equal_temperament.ratio, notes, tuned[latest].ratio);
+    std::copy_n(equal_temperament.inverse, notes, tuned[latest].inverse);
+}
+
+void RateTables::set_pitches(const std::array<double, notes>& pitches)
+{
+    const bool follows = followed.load(std::memory_order_relaxed) != nullptr;
+    latest = 1 - latest;
+    for (int i = 0; i < notes; ++i) {
+        tuned[latest].ratio[i] = float(pitches[i]);
+        tuned[latest].inverse[i] = 1.f / tuned[latest].ratio[i];
+    }
+    follow_tuning(follows);
+}
+
+void RateTables::follow_tuning(bool follow)
+{
+    followed.store(follow ? &tuned[latest] : nullptr, std::memory_order_release);
+}
+
+const float* RateTables::table_pitch() const
+{
+    const Pitches* const tuning = followed.load(std::memory_order_acquire);
+    return tuning ? tuning->ratio : equal_temperament.ratio;
+}
+
+void RateTables::note_to_omega(float note, float& sin_out, float& cos_out) const
+{
+    const Position position(note);
+    sin_out = position.between(table_note_omega_ignoring_tuning[0]);
+    cos_out = position.between(table_note_omega_ignoring_tuning[1]);
+}
+
+float RateTables::envelope_rate_linear(float log2_seconds) const
+{
+    const float place = log2_seconds * 16.f + 256.f;
+    const int entry = int(place);
+    const float fraction = place - float(entry);
+    return (1.f - fraction) * table_envrate_linear[entry & (notes - 1)] +
+           fraction * table_envrate_linear[(entry + 1) & (notes - 1)];
+}
+
+float RateTables::envelope_rate_linear_clamped(float log2_seconds) const
+{
+    const float place = log2_seconds * 16.f + 256.f;
+    const int entry = std::clamp(int(place), 0, notes - 2);
+    const float fraction = place - float(entry); // beyond 1 or below 0 outside the table
+    return (1.f - fraction) * table_envrate_linear[entry] + fraction * table_envrate_linear[entry + 1];
+}

@@ -1,0 +1,105 @@
+// The storage's MIDI controllers: which ones move which parameters, and the files that keep them.
+
+#include "common/base/text.h"
+#include "common/base/xml.h"
+#include "common/storage/factory_configuration.h"
+#include "common/storage/file_names.h"
+#include "common/storage/storage.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+void save(const std::string& folder, const std::optional<fs::path>& file, const std::string& shown_path,
+          const std::string& text)
+{
+    std::error_code ignored; // writing fails then, too
+    fs::create_directories(platform::path_from_utf8(folder), ignored);
+    if (file && platform::write_text(*file, text)) return;
+    PlatformDialogs::showError("Unable to save MIDI settings to '" + shown_path + "'!", "Error");
+}
+}
+
+MidiMapping OvrinStorage::current_midi_mapping() const
+{
+    MidiMapping mapping{.parameters = std::map<int, int>(), .macros = std::map<int, int>()};
+    for (int id = 0; id < MidiMapping::bindable_parameters; ++id)
+        if (const int controller = patch->param_ptr[id]->midictrl; controller >= 0)
+            (*mapping.parameters)[id] = controller;
+    for (int macro = 0; macro < n_macros; ++macro) (*mapping.macros)[macro] = controllers[macro];
+    return mapping;
+}
+
+void OvrinStorage::apply_midi_mapping(const MidiMapping& mapping)
+{
+    if (mapping.parameters) {
+        for (const auto& [id, controller] : *mapping.parameters) {
+            patch->param_ptr[id]->midictrl = controller;
+            if (id >= OvrinPatch::scene_start[0])
+                patch->param_ptr[id + n_scene_params]->midictrl = controller;
+        }
+    }
+    if (mapping.macros)
+        for (const auto& [macro, controller] : *mapping.macros) controllers[macro] = controller;
+}
+
+void OvrinStorage::load_midi_defaults()
+{
+    const auto text =
+        platform::read_text(platform::path_from_utf8(combine_path(user_data_path, "OvrinMIDIDefaults.xml")));
+    MidiMapping mapping = midi_mapping_file::read_defaults(configuration->document);
+    TiXmlDocument document;
+    if (text && xml::parse(document, *text)) {
+        if (const TiXmlElement* root = xml::child(document, "midiconfig")) {
+            const MidiMapping own = midi_mapping_file::read_defaults(*root);
+            if (own.parameters) mapping.parameters = own.parameters;
+            if (own.macros) mapping.macros = own.macros;
+        }
+    }
+    apply_midi_mapping(mapping);
+}
+
+void OvrinStorage::save_midi_defaults()
+{
+    const std::string path = combine_path(user_data_path, "OvrinMIDIDefaults.xml");
+    save(user_data_path, platform::path_from_utf8(path), path,
+         midi_mapping_file::write_defaults(current_midi_mapping()));
+}
+
+void OvrinStorage::refresh_midi_mapping_list()
+{
+    user_midi_mappings.clear();
+    const fs::path folder = platform::path_from_utf8(user_midi_mappings_path);
+    std::error_code error;
+    if (!fs::exists(folder, error)) return;
+    fs::directory_iterator entry(folder, error);
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+        if (entry->path().extension() != ".ovrmid") continue;
+        const auto text = platform::read_text(entry->path());
+        if (auto named = text ? midi_mapping_file::read_named(*text) : std::nullopt)
+            user_midi_mappings.try_emplace(std::move(named->name), std::move(named->mapping));
+    }
+    if (error)
+        PlatformDialogs::showError(
+            "Experienced file system error when loading MIDI settings. " +
+                std::string(fs::filesystem_error("Cannot read folder", folder, error).what()),
+            "FileSystem Error");
+}
+
+void OvrinStorage::load_midi_mapping(const std::string& name)
+{
+    const auto found = user_midi_mappings.find(name);
+    if (found == user_midi_mappings.end()) return;
+    if (found->second.parameters)
+        for (Parameter* parameter : patch->param_ptr) parameter->midictrl = -1;
+    apply_midi_mapping(found->second);
+}
+
+void OvrinStorage::save_midi_mapping(const std::string& name)
+{
+    const auto file = file_in_folder(platform::path_from_utf8(user_midi_mappings_path), name, ".ovrmid");
+    save(user_midi_mappings_path, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
+         midi_mapping_file::write_named({name, current_midi_mapping()}));
+}

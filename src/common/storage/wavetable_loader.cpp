@@ -1,0 +1,152 @@
+#include "common/storage/wavetable_loader.h"
+
+#include "common/storage/storage.h"
+#include "common/wavetable/wavetable_file.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "platform/threads.h"
+
+#include <algorithm>
+#include <chrono>
+
+bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table)
+{
+    const WavetableFile file = read_wavetable_file(path);
+    if (!file.error.empty()) PlatformDialogs::showError(file.error, file.error_title);
+    return !file.samples.empty() && table.build_from_data(file.samples, file.header, file.append_silence);
+}
+
+void set_wavetable_name(OscillatorStorage& osc, const std::string& name)
+{
+    auto length = std::min(name.size(), sizeof osc.wavetable_display_name - 1);
+    while (length < name.size() && (name[length] & 0xC0) == 0x80) --length; // whole characters only
+    name.copy(osc.wavetable_display_name, length);
+    osc.wavetable_display_name[length] = 0;
+}
+
+WavetableLoader::WavetableLoader(OvrinStorage& storage) : storage(storage), thread([this] { run(); }) {}
+
+WavetableLoader::~WavetableLoader()
+{
+    stopping = true;
+    wake();
+    thread.join();
+}
+
+OscillatorStorage& WavetableLoader::oscillator(int n)
+{
+    return storage.get_patch().scene[n / n_oscs].osc[n % n_oscs];
+}
+
+void WavetableLoader::wake()
+{
+    signal.fetch_add(1);
+    signal.notify_one();
+}
+
+// ---- The control step's side
+
+void WavetableLoader::control_step()
+{
+    bool has_work = false;
+    for (int n = 0; n < count; ++n) {
+        Delivery& delivery = deliveries[n];
+        OscillatorStorage& osc = oscillator(n);
+        const unsigned latest = osc.wt.request.latest_number();
+        if (osc.wt.request.is_waiting() && delivery.announced != latest) {
+            delivery.announced = latest;
+            has_work = true;
+        }
+        if (delivery.state == Delivery::loaded) {
+            place(delivery, osc);
+            has_work |= delivery.state == Delivery::placed;
+        }
+    }
+    if (has_work) wake();
+}
+
+void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
+{
+    const std::unique_lock lock(storage.wavetable_mutex, std::try_to_lock);
+    if (!lock) return; // the editor draws: there is another control step in a moment
+    auto loaded = Delivery::loaded;
+    if (!delivery.state.compare_exchange_strong(loaded, Delivery::placing)) return;
+
+    // Another wish or another patch since then makes this one void.
+    if (delivery.wish.number == osc.wt.request.latest_number()) {
+        osc.wt.swap(delivery.table);
+        osc.wt.current_id = delivery.wish.id;
+        osc.wt.refresh_display = true;
+        set_wavetable_name(osc, delivery.name);
+        const int type = osc.type.value.i;
+        if (!delivery.wish.path.empty() && type != ot_wavetable && type != ot_window)
+            osc.pending_type = ot_wavetable;
+    }
+    delivery.state = Delivery::placed;
+}
+
+void WavetableLoader::finish()
+{
+    for (;;) {
+        control_step();
+        if (is_idle()) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+bool WavetableLoader::is_idle()
+{
+    for (int n = 0; n < count; ++n) {
+        if (oscillator(n).wt.request.is_waiting())
+            return false; // asked first: the thread takes it while loading
+        const auto state = deliveries[n].state.load();
+        if (state != Delivery::free && state != Delivery::placed) return false;
+    }
+    return true;
+}
+
+// ---- The thread's side
+
+void WavetableLoader::run()
+{
+    platform::begin_background_thread("ovrin wavetable");
+    for (unsigned seen = 0; !stopping; signal.wait(seen)) {
+        seen = signal;
+        for (int n = 0; n < count && !stopping; ++n) {
+            Delivery& delivery = deliveries[n];
+            if (delivery.state == Delivery::placed) {
+                Wavetable().swap(delivery.table);
+                delivery.state = Delivery::free;
+            }
+            WavetableRequest& request = oscillator(n).wt.request;
+            if (!request.is_waiting()) continue;
+            auto state = delivery.state.load(); // a table that wasn't placed yet is replaced
+            if (state != Delivery::placing &&
+                delivery.state.compare_exchange_strong(state, Delivery::loading))
+                load(delivery, request);
+        }
+    }
+}
+
+void WavetableLoader::load(Delivery& delivery, WavetableRequest& request)
+{
+    delivery.wish = request.take();
+    WavetableRequest::Wish& wish = delivery.wish;
+    const auto list = storage.wt_list();
+    const auto& entries = list->entries;
+    std::filesystem::path path;
+    if (!wish.path.empty()) {
+        path = platform::path_from_utf8(wish.path);
+        delivery.name = platform::path_to_utf8(path.stem());
+        const auto listed = std::find_if(entries.rbegin(), entries.rend(), [&](const auto& entry) {
+            return entry.path.native() == path.native();
+        });
+        wish.id = int(entries.rend() - listed) - 1;
+    }
+    else if (wish.id >= 0 && wish.id < int(entries.size())) {
+        path = entries[wish.id].path;
+        delivery.name = entries[wish.id].name;
+    }
+    delivery.state =
+        !path.empty() && load_wavetable_file(path, delivery.table) ? Delivery::loaded : Delivery::free;
+}

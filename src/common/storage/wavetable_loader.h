@@ -1,0 +1,63 @@
+#pragma once
+
+#include "common/patch/records.h"
+
+#include <array>
+#include <atomic>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+class OvrinStorage;
+
+// Gives the oscillators the wavetables that they are asked to play. Its thread reads the files and builds the
+// tables; the control step only puts them in place, and nothing is allocated, freed or waited for there.
+class WavetableLoader
+{
+public:
+    explicit WavetableLoader(OvrinStorage&);
+    ~WavetableLoader();
+
+    void control_step();
+    void finish(); // runs control steps until every wish is fulfilled or refused; while nobody else does
+
+private:
+    // The way of one oscillator's next table. The thread owns everything in it while it is free or loading,
+    // the control step while it is placing.
+    struct Delivery
+    {
+        enum State
+        {
+            free,
+            loading,
+            loaded,
+            placing,
+            placed // the old tables are in here now
+        };
+        std::atomic<State> state{free};
+        Wavetable table;
+        WavetableRequest::Wish wish;
+        std::string name;
+        unsigned announced = 0; // the last wish that the control step woke the thread for
+    };
+
+    static constexpr int count = n_scenes * n_oscs;
+    OscillatorStorage& oscillator(int n);
+    bool is_idle();
+    void place(Delivery&, OscillatorStorage&);
+    void wake();
+    void run();
+    void load(Delivery&, WavetableRequest&);
+
+    OvrinStorage& storage;
+    std::array<Delivery, count> deliveries;
+    std::atomic<unsigned> signal{0}; // raised by the control step
+    std::atomic<bool> stopping{false};
+    std::thread thread;
+};
+
+// Reads a file into a table that nobody plays. False, with the table as it was, after telling the user why.
+bool load_wavetable_file(const std::filesystem::path&, Wavetable&);
+
+// Shown beside the oscillator, as much of it as there is room for.
+void set_wavetable_name(OscillatorStorage&, const std::string& name);

@@ -1,0 +1,64 @@
+#include "common/parameters/parameter.h"
+#include "vst3/parameter_ids.h"
+#include "vst3/processor.h"
+
+#include <atomic>
+#include <cstdio>
+
+namespace vst3
+{
+tresult OvrinVst3Processor::beginEdit(int32 tag)
+{
+    const auto id = idOfControlTag(tag);
+    if (!id) return kResultFalse;
+    if (++openGestureCounts[ParamID(*id)] > 1) return kResultOk;
+    return componentHandler ? componentHandler->beginEdit(ParamID(*id)) : kResultFalse;
+}
+
+tresult OvrinVst3Processor::performEdit(int32 tag, ParamValue value)
+{
+    const auto id = idOfControlTag(tag);
+    return id && componentHandler ? componentHandler->performEdit(ParamID(*id), value) : kResultFalse;
+}
+
+tresult OvrinVst3Processor::endEdit(int32 tag)
+{
+    const auto id = idOfControlTag(tag);
+    if (!id) return kResultFalse;
+    const auto open = openGestureCounts.find(ParamID(*id));
+    if (open == openGestureCounts.end() || open->second == 0) {
+        std::fputs("End called with no matchign begin\n", stderr);
+        return kResultFalse;
+    }
+    if (--open->second > 0) return kResultOk;
+    return componentHandler ? componentHandler->endEdit(ParamID(*id)) : kResultFalse;
+}
+
+tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised)
+{
+    if (!componentHandler) return kResultFalse;
+    const auto open = openGestureCounts.find(id);
+    if (open != openGestureCounts.end() && open->second > 0)
+        return componentHandler->performEdit(id, normalised);
+    componentHandler->beginEdit(id);
+    componentHandler->performEdit(id, normalised);
+    return componentHandler->endEdit(id);
+}
+
+bool OvrinVst3Processor::pollParameterNamesChanged()
+{
+    namesPollCounter = (namesPollCounter + 1) % 3;
+    return namesPollCounter == 0 && announceNewNames();
+}
+
+// The instances of one process share the flag: whoever sees it first counts for all.
+bool OvrinVst3Processor::announceNewNames()
+{
+    static std::atomic<unsigned> renamings{0};
+    if (parameter_names_changed.exchange(false)) ++renamings;
+    if (announcedNames == renamings) return false;
+    announcedNames = renamings;
+    if (componentHandler) componentHandler->restartComponent(kParamTitlesChanged);
+    return true;
+}
+} // namespace vst3

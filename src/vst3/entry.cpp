@@ -1,0 +1,38 @@
+// What the module exports: the plug-in factory and the calls with which hosts open and close a module.
+#include "vst3/plugin_factory.h"
+#include "vst3/processor.h"
+
+#include <new>
+
+using namespace vst3;
+
+static const PFactoryInfo maker("Ovrin Synth Team", "", "", PFactoryInfo::kUnicode);
+
+// Projects find the synthesizer by this id: it never changes.
+static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8);
+
+static FUnknown* createInstance()
+{
+    auto* processor = new (std::nothrow) OvrinVst3Processor(create_instrument);
+    return processor ? static_cast<IAudioProcessor*>(processor) : nullptr;
+}
+
+static const PluginFactory::Class classes[] = {
+    {PClassInfo2(synthesizer_id, PClassInfo::kManyInstances, kVstAudioEffectClass, "Ovrin", 0,
+                 PlugType::kInstrumentSynth, "", OVRIN_VERSION, "VST 3.6.12"),
+     createInstance},
+};
+
+extern "C" {
+SMTG_EXPORT_SYMBOL IPluginFactory* PLUGIN_API GetPluginFactory()
+{
+    static PluginFactory factory(maker, classes);
+    factory.addRef();
+    return &factory;
+}
+
+SMTG_EXPORT_SYMBOL bool InitDll() { return true; }
+SMTG_EXPORT_SYMBOL bool ExitDll() { return true; }
+SMTG_EXPORT_SYMBOL bool ModuleEntry(void*) { return true; }
+SMTG_EXPORT_SYMBOL bool ModuleExit() { return true; }
+}

@@ -1,0 +1,113 @@
+#include "vst3/host_events.h"
+
+#include "engine/instrument.h"
+#include "vst3/parameter_ids.h"
+
+#include "pluginterfaces/vst/ivstparameterchanges.h"
+
+namespace vst3
+{
+HostEvents::HostEvents(const ProcessData& data, Instrument& instrument)
+    : instrument(instrument), events(data.inputEvents), changes(data.inputParameterChanges),
+      length(std::max(data.numSamples, 1))
+{
+}
+
+int32 HostEvents::withinCall(int32 offset) const
+{
+    return std::clamp(offset, 0, length - 1);
+}
+
+void HostEvents::handOver(int32 limit)
+{
+    if (events) dispatchEvents(limit);
+    if (changes) dispatchParameterChanges(limit);
+}
+
+void HostEvents::dispatchEvents(int32 limit)
+{
+    for (const int32 count = events->getEventCount(); eventIndex < count; ++eventIndex) {
+        Event event{};
+        if (events->getEvent(eventIndex, event) != kResultOk) continue;
+        if (withinCall(event.sampleOffset) >= limit) return;
+        dispatchEvent(event);
+    }
+}
+
+static bool isPlayable(int channel, int key)
+{
+    return channel >= 0 && channel < midiChannels && key >= 0 && key < 128;
+}
+
+void HostEvents::dispatchEvent(const Event& event)
+{
+    switch (event.type) {
+    case Event::kNoteOnEvent: {
+        const NoteOnEvent& note = event.noteOn;
+        if (!isPlayable(note.channel, note.pitch)) return;
+        if (note.velocity == 0.f)
+            instrument.release_note(note.channel, note.pitch, 0);
+        else
+            instrument.play_note(
+                note.channel, note.pitch, midiValue(note.velocity, 127),
+                std::isnan(note.tuning) ? 0.f : std::trunc(std::clamp(note.tuning, -128.f, 127.f)));
+        return;
+    }
+    case Event::kNoteOffEvent:
+        if (isPlayable(event.noteOff.channel, event.noteOff.pitch))
+            instrument.release_note(event.noteOff.channel, event.noteOff.pitch,
+                                    midiValue(event.noteOff.velocity, 127));
+        return;
+    case Event::kPolyPressureEvent: {
+        const PolyPressureEvent& touch = event.polyPressure;
+        if (isPlayable(touch.channel, touch.pitch))
+            instrument.poly_aftertouch(touch.channel, touch.pitch, midiValue(touch.pressure, 127));
+        return;
+    }
+    }
+}
+
+void HostEvents::dispatchParameterChanges(int32 limit)
+{
+    const int32 count = changes->getParameterCount();
+    for (int32 i = 0; i < count; ++i) {
+        IParamValueQueue* queue = changes->getParameterData(i);
+        if (!queue) continue;
+        const ParamID id = queue->getParameterId();
+        const int32 points = queue->getPointCount();
+        int32 offset = 0;
+        ParamValue value = 0.;
+        if (isMidiParam(id)) {
+            for (int32 point = 0; point < points; ++point)
+                if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= handedOver &&
+                    withinCall(offset) < limit)
+                    dispatchController(int(id), value);
+        }
+        // The value at the end of the call is the one that counts, from its first block on.
+        else if (!parametersAreSet && points > 0 && queue->getPoint(points - 1, offset, value) == kResultOk &&
+                 !std::isnan(value) && float(value) != instrument.get_parameter01(int(id)))
+            instrument.set_parameter01(int(id), float(value), true);
+    }
+    parametersAreSet = true;
+    handedOver = limit;
+}
+
+void HostEvents::dispatchController(int id, ParamValue value)
+{
+    const int channel = midiChannel(id);
+    switch (const int controller = midiController(id)) {
+    case kCtrlAllSoundsOff:
+    case kCtrlAllNotesOff:
+        instrument.all_notes_off();
+        return;
+    case kAfterTouch:
+        instrument.channel_aftertouch(channel, midiValue(value, 127));
+        return;
+    case kPitchBend:
+        instrument.pitch_bend(channel, midiValue(value, 16383) - 8192);
+        return;
+    default:
+        instrument.channel_controller(channel, controller, midiValue(value, 127));
+    }
+}
+} // namespace vst3

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "common/patch/records.h"
+#include "engine/instrument.h"
+
+#include "pluginterfaces/vst/ivstmidicontrollers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+// How the host numbers parameters. Those of the synthesizer keep its own ids; then come the MIDI controllers,
+// which hosts may only deliver as parameter changes: 130 for each of 16 channels.
+namespace vst3
+{
+inline constexpr int midiChannels = 16;
+inline constexpr int midiControllers =
+    Steinberg::Vst::kCountCtrlNumber; // 0 to 127 as in MIDI, pressure, pitch bend
+
+inline constexpr int firstMidiParamId = n_total_params + n_macros;
+inline constexpr int midiParamCount = midiControllers * midiChannels;
+inline constexpr int midiParamEnd = firstMidiParamId + midiParamCount;
+
+constexpr bool isMidiParam(std::uint32_t id)
+{
+    return id >= firstMidiParamId && id < midiParamEnd;
+}
+constexpr int midiController(int id)
+{
+    return (id - firstMidiParamId) / midiChannels;
+}
+constexpr int midiChannel(int id)
+{
+    return (id - firstMidiParamId) % midiChannels;
+}
+
+constexpr bool isMacro(std::uint32_t id)
+{
+    return id >= Instrument::first_macro_id && id < Instrument::first_macro_id + n_macros;
+}
+
+// The host lists the macros first and the first eight parameters of the patch, whose place they take, last.
+constexpr int idAtListIndex(int index)
+{
+    if (index < n_macros) return Instrument::first_macro_id + index;
+    if (index >= n_total_params && index < firstMidiParamId) return index - n_total_params;
+    return index;
+}
+
+// The editor's controls carry tags: macros from 24, parameters of the patch from 70.
+constexpr std::optional<int> idOfControlTag(int tag)
+{
+    if (tag >= 24 && tag < 24 + n_macros) return Instrument::first_macro_id + tag - 24;
+    if (tag >= 70 && tag < 70 + n_total_params) return tag - 70;
+    return {};
+}
+
+// MIDI value of a host's 0..1. Single precision: there every n / top of the host comes back as n.
+inline int midiValue(double value, int top)
+{
+    return int(std::clamp(std::isnan(value) ? 0.f : float(value), 0.f, 1.f) * float(top));
+}
+} // namespace vst3

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/instrument.h"
+#include "vst3/single_component.h"
+
+#include <map>
+#include <memory>
+
+namespace vst3
+{
+class HostEvents;
+
+// The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards
+// the host's calls to it; without one, calls answer kNotInitialized or 0.
+//
+// Threads: process comes on the audio thread, setProcessing on either; everything else on the host's UI
+// thread.
+class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping, public InstrumentOwner
+{
+public:
+    using InstrumentMaker = std::unique_ptr<Instrument> (*)(InstrumentOwner*);
+    explicit OvrinVst3Processor(InstrumentMaker maker) : makeInstrument(maker) {}
+
+    tresult PLUGIN_API queryInterface(const TUID iid, void** object) override;
+    uint32 PLUGIN_API addRef() override { return SingleComponentEffect::addRef(); }
+    uint32 PLUGIN_API release() override { return SingleComponentEffect::release(); }
+
+    // ---- Life (processor.cpp)
+    tresult PLUGIN_API initialize(FUnknown* context) override;
+    tresult PLUGIN_API terminate() override;
+    tresult PLUGIN_API setActive(TBool) override;
+    tresult PLUGIN_API setBusArrangements(SpeakerArrangement* inputs, int32 inputCount,
+                                          SpeakerArrangement* outputs, int32 outputCount) override;
+    tresult PLUGIN_API setupProcessing(ProcessSetup&) override;
+    tresult PLUGIN_API setProcessing(TBool) override;
+
+    // ---- Sound (processor.cpp)
+    tresult PLUGIN_API process(ProcessData&) override;
+
+    // ---- Parameters (processor_parameters.cpp)
+    int32 PLUGIN_API getParameterCount() override;
+    tresult PLUGIN_API getParameterInfo(int32 index, ParameterInfo&) override;
+    tresult PLUGIN_API getParamStringByValue(ParamID, ParamValue normalised, String128 text) override;
+    tresult PLUGIN_API getParamValueByString(ParamID, TChar* text, ParamValue& normalised) override;
+    ParamValue PLUGIN_API normalizedParamToPlain(ParamID, ParamValue normalised) override;
+    ParamValue PLUGIN_API plainParamToNormalized(ParamID, ParamValue plain) override;
+    ParamValue PLUGIN_API getParamNormalized(ParamID) override;
+    tresult PLUGIN_API setParamNormalized(ParamID, ParamValue) override;
+    tresult PLUGIN_API getMidiControllerAssignment(int32 bus, int16 channel, CtrlNumber, ParamID&) override;
+
+    // ---- State and view (processor_state.cpp)
+    tresult PLUGIN_API getState(IBStream*) override;
+    tresult PLUGIN_API setState(IBStream*) override;
+    IPlugView* PLUGIN_API createView(FIDString name) override;
+
+    // ---- For the editor (edit_gestures.cpp). A control opens a gesture with its tag when the mouse goes
+    // down and ends it when the button is released; changes in between reach the host as one movement.
+    tresult beginEdit(int32 tag);
+    tresult performEdit(int32 tag, ParamValue);
+    tresult endEdit(int32 tag);
+    tresult sendParameterAutomation(ParamID, float normalised);
+    bool send_parameter_automation(int synth_id, float normalised) override
+    {
+        return sendParameterAutomation(ParamID(synth_id), normalised) == kResultOk;
+    }
+
+    // Tells the host when parameters have got other names. The editor calls this with every idle tick; one in
+    // three looks. True when there were new names.
+    bool pollParameterNamesChanged();
+
+private:
+    void createSynthesizer();
+    void updateTransport(const ProcessContext*);
+    void renderSamples(ProcessData&, HostEvents&);
+    void streamBlock(ProcessData&, int32 start, int32 count);
+    bool announceNewNames();
+
+    const InstrumentMaker makeInstrument;
+    std::unique_ptr<Instrument> synthesizer;
+    int32 blockPosition = 0; // in the engine's current block; survives from call to call
+    std::map<ParamID, int32> openGestureCounts;
+    int32 namesPollCounter = 0;
+    unsigned announcedNames = 0;
+};
+} // namespace vst3

@@ -1,0 +1,97 @@
+#include "vst3/parameter_ids.h"
+#include "vst3/processor.h"
+#include "vst3/text.h"
+
+#include <cmath>
+
+namespace vst3
+{
+static std::string midiTitle(int id)
+{
+    return "MIDI CC " + std::to_string(midiController(id)) + ", Channel " +
+           std::to_string(midiChannel(id) + 1);
+}
+
+int32 PLUGIN_API OvrinVst3Processor::getParameterCount()
+{
+    return midiParamEnd;
+}
+
+tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterInfo& info)
+{
+    if (!synthesizer) return kNotInitialized;
+    if (index < 0 || index >= midiParamEnd) return kInvalidArgument;
+    const int id = idAtListIndex(index);
+    info = {};
+    info.id = ParamID(id);
+    if (isMidiParam(info.id)) {
+        writeText(midiTitle(id), info.title);
+        writeText(midiTitle(id), info.shortTitle);
+        info.defaultNormalizedValue = midiController(id) == kPitchBend ? 0.5 : 0.;
+    }
+    else {
+        writeText(synthesizer->get_parameter_name(id), info.title);
+        writeText(synthesizer->get_parameter_short_name(id), info.shortTitle);
+        info.defaultNormalizedValue = synthesizer->get_parameter_meta(id).default_value;
+        info.flags = ParameterInfo::kCanAutomate;
+    }
+    return kResultOk;
+}
+
+tresult PLUGIN_API OvrinVst3Processor::getParamStringByValue(ParamID id, ParamValue normalised,
+                                                             String128 text)
+{
+    if (!synthesizer) return kNotInitialized;
+    if (id >= midiParamEnd && !isMacro(id)) return kInvalidArgument;
+    if (!isMidiParam(id))
+        writeText(synthesizer->get_parameter_string(int(id), float(normalised)), text);
+    else if (midiController(int(id)) == kPitchBend)
+        writeText(std::to_string(midiValue(normalised, 16383) - 8192), text);
+    else
+        writeText(std::to_string(midiValue(normalised, 127)), text);
+    return kResultOk;
+}
+
+tresult PLUGIN_API OvrinVst3Processor::getParamValueByString(ParamID id, TChar* text, ParamValue& normalised)
+{
+    if (!synthesizer) return kNotInitialized;
+    if (id >= midiParamEnd) return kInvalidArgument;
+    float value = 0.f;
+    if (!synthesizer->string_to_normalized(int(id), readText(text), value)) return kResultFalse;
+    normalised = value;
+    return kResultOk;
+}
+
+ParamValue PLUGIN_API OvrinVst3Processor::normalizedParamToPlain(ParamID id, ParamValue normalised)
+{
+    return synthesizer ? synthesizer->normalized_to_plain(int(id), float(normalised)) : 0.;
+}
+
+ParamValue PLUGIN_API OvrinVst3Processor::plainParamToNormalized(ParamID id, ParamValue plain)
+{
+    return synthesizer ? synthesizer->plain_to_normalized(int(id), float(plain)) : 0.;
+}
+
+ParamValue PLUGIN_API OvrinVst3Processor::getParamNormalized(ParamID id)
+{
+    return synthesizer ? synthesizer->get_parameter01(int(id)) : 0.;
+}
+
+tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue value)
+{
+    if (!synthesizer) return kNotInitialized;
+    if (std::isnan(value)) return kInvalidArgument;
+    synthesizer->set_parameter01(int(id), float(value), true);
+    announceNewNames();
+    return kResultOk;
+}
+
+tresult PLUGIN_API OvrinVst3Processor::getMidiControllerAssignment(int32, int16 channel,
+                                                                   CtrlNumber controller, ParamID& id)
+{
+    if (controller < 0 || controller >= midiControllers || channel < 0 || channel >= midiChannels)
+        return kResultFalse;
+    id = ParamID(firstMidiParamId + controller * midiChannels + channel);
+    return kResultOk;
+}
+} // namespace vst3

@@ -1,0 +1,155 @@
+#include "common/base/natural_order.h"
+#include "common/base/text.h"
+#include "common/storage/file_list.h"
+#include "common/storage/file_names.h"
+
+#include "../support/temporary_folder.h"
+
+#include <gmock/gmock.h>
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+TEST(NaturalOrder, ComparesLikePeopleDo)
+{
+    const std::pair<const char*, const char*> ascending[] = {
+        {"Pad 9", "Pad 10"}, {"x2y", "x10y"}, {"file 007", "file 7"}, {"123", "124"},
+        {"99", "100"},       {"1.5", "1.45"}, {"Éclat", "Zen"},       {"", "a"},
+        {"Lead", "Lead 2"},  {"1.05", "1.5"}};
+    for (const auto& [a, b] : ascending) {
+        EXPECT_LT(natural_order_compare_nocase(a, b), 0) << a << " < " << b;
+        EXPECT_GT(natural_order_compare_nocase(b, a), 0) << b << " > " << a;
+    }
+    for (const auto& [a, b] : {std::pair("a b", "ab"), {"  Lead", "lead"}, {"abc ", "ABC"}, {"", ""}})
+        EXPECT_EQ(natural_order_compare_nocase(a, b), 0) << a << " = " << b;
+    EXPECT_LT(natural_order_compare("ABC", "abc", false), 0);
+}
+
+TEST(Text, ReplacesWithoutSearchingWhatItPutIn)
+{
+    std::string text = "a&b&c";
+    EXPECT_EQ(string_replace_all(text, "&", "&amp;"), "a&b&c");
+    EXPECT_EQ(text, "a&amp;b&amp;c");
+    string_replace_all(text, "", "x");
+    string_replace_all(text, "&amp;", "");
+    EXPECT_EQ(text, "abc");
+}
+
+TEST(Text, JudgesWhatWasTyped)
+{
+    EXPECT_TRUE(is_valid_utf8("\xC3\xA9 \xE2\x82\xAC \xF0\x9F\x8E\xB9"));
+    for (const char* broken : {"\xC3", "\xA9", "\xE2\x82", "\xF8\x88\x80\x80\x80", "\xC3 "})
+        EXPECT_FALSE(is_valid_utf8(broken));
+    for (const char* good : {"Lead 2", "Größe", "!"}) EXPECT_TRUE(is_valid_name_text(good)) << good;
+    for (const char* bad : {"", "  ", "a\tb", "a\xC3"}) EXPECT_FALSE(is_valid_name_text(bad)) << bad;
+}
+
+TEST(FileNames, StayInTheirFolder)
+{
+    EXPECT_EQ(file_in_folder("/maps", "Größe 1.5", ".xml"), "/maps/Größe 1.5.xml");
+    for (const char* name : {"", ".", "..", "../x", "a/b", "a\\b", "/etc/passwd", "a\nb"})
+        EXPECT_EQ(file_in_folder("/maps", name, ".xml"), std::nullopt) << name;
+
+    EXPECT_EQ(category_folder("/patches", "Leads\\Mono"), "/patches/Leads/Mono");
+    EXPECT_EQ(category_folder("/patches", ""), "/patches");
+    for (const char* category : {"..", "Leads\\..\\..\\x", "/etc", "Leads/../x", "\\x"})
+        EXPECT_EQ(category_folder("/patches", category), std::nullopt) << category;
+}
+
+namespace
+{
+struct Lists : testing::Test
+{
+    TemporaryFolder folder;
+
+    void make(std::initializer_list<const char*> files)
+    {
+        for (const char* file : files) folder.write(file, "");
+    }
+    FileList read(std::initializer_list<std::string_view> types)
+    {
+        FileList list;
+        EXPECT_EQ(list.add_folder(folder / "factory", types), "");
+        list.first_thirdparty_category = int(list.category.size());
+        EXPECT_EQ(list.add_folder(folder / "3rdparty", types), "");
+        list.first_user_category = int(list.category.size());
+        EXPECT_EQ(list.add_folder(folder / "user", types), "");
+        return list;
+    }
+    static std::vector<std::string> shown(const FileList& list)
+    {
+        std::vector<std::string> names;
+        for (const int id : list.ordering) {
+            EXPECT_EQ(list.entries[id].order, int(names.size()));
+            names.push_back(list.category[list.entries[id].category].name + ": " + list.entries[id].name);
+        }
+        return names;
+    }
+    static std::vector<std::string> shown_categories(const FileList& list)
+    {
+        std::vector<std::string> names;
+        for (const int id : list.category_ordering) {
+            EXPECT_EQ(list.category[id].order, int(names.size()));
+            names.push_back(list.category[id].name);
+        }
+        return names;
+    }
+};
+}
+
+TEST_F(Lists, PatchesAreSortedByNameAndCategoriesByTheirOrigin)
+{
+    make({"factory/Pads/Patch 10.fxp", "factory/Pads/notes.txt", "factory/Bass/Patch 2.FXP",
+          "factory/loose.fxp", "factory/Bass/old.fxp.bak", "3rdparty/Acid/303.fxp", "user/Zen/.hidden/x.fxp",
+          "user/MIDIMappings/x.ovrmid"});
+    FileList list = read({".fxp"});
+    list.sort_as_patches();
+    EXPECT_THAT(shown(list), ElementsAre("Acid: 303", "Bass: Patch 2", "Pads: Patch 10", "Zen\\.hidden: x"));
+    EXPECT_THAT(shown_categories(list),
+                ElementsAre("Bass", "Pads", "Acid", "MIDIMappings", "Zen", "Zen\\.hidden"));
+}
+
+TEST_F(Lists, WavetablesAreSortedWithinTheirCategories)
+{
+    make({"factory/Leads/B.wt", "factory/Leads/A.WAV", "factory/Leads/Mono/C.wt", "factory/Leads 2/A.wt"});
+    FileList list = read({".wt", ".wav"});
+    list.sort_as_wavetables();
+    EXPECT_THAT(shown(list), ElementsAre("Leads: A", "Leads: B", "Leads\\Mono: C", "Leads 2: A"));
+
+    const PatchCategory& leads = list.category[list.category_ordering[0]];
+    EXPECT_TRUE(leads.is_root);
+    EXPECT_EQ(leads.number_of_patches_in_category, 2);
+    EXPECT_EQ(leads.number_of_patches_in_category_and_children, 3);
+    ASSERT_EQ(leads.children.size(), 1u);
+    EXPECT_EQ(leads.children[0].name, "Leads\\Mono");
+    EXPECT_FALSE(leads.children[0].is_root);
+    EXPECT_EQ(leads.children[0].internal_id, list.category_ordering[1]);
+
+    const int last = list.ordering.back();
+    EXPECT_EQ(list.adjacent(last, true), list.ordering[0]);
+    EXPECT_EQ(list.adjacent(list.ordering[0], false), last);
+    EXPECT_EQ(list.adjacent(list.ordering[1], true), list.ordering[2]);
+    EXPECT_EQ(list.adjacent(-1, true), list.ordering[0]);
+    EXPECT_EQ(FileList().adjacent(0, true), -1);
+}
+
+TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
+{
+    make({"user/A/1.fxp", "user/B/2.fxp", "user/C/3.fxp"});
+    fs::create_directory_symlink("..", folder / "user/A/up");
+    fs::create_directory_symlink("../B", folder / "user/A/B");
+    fs::create_directory_symlink("../A", folder / "user/B/A");
+    fs::create_symlink("gone", folder / "user/A/dangling");
+    fs::permissions(folder / "user/C", fs::perms(0));
+    FileList list;
+    std::string failure;
+    {
+        const ReadOnly not_root(folder / "user/B");
+        failure = list.add_folder(folder / "user", {".fxp"});
+    }
+    fs::permissions(folder / "user/C", fs::perms(0755));
+    EXPECT_THAT(failure, testing::HasSubstr("user/C"));
+    list.first_thirdparty_category = list.first_user_category = 0;
+    list.sort_as_patches();
+    EXPECT_THAT(shown(list), testing::UnorderedElementsAre("A: 1", "B: 2", "A\\B: 2", "B\\A: 1"));
+}

@@ -1,0 +1,64 @@
+// The built module, as a host loads it.
+#include "module.h"
+#include "offline_host.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+using namespace host;
+
+static float peak(const std::vector<float>& samples, std::size_t from, std::size_t to)
+{
+    float highest = 0.f;
+    for (std::size_t i = from; i < to; ++i) highest = std::max(highest, std::abs(samples[i]));
+    return highest;
+}
+
+TEST(Module, TellsHostsWhatItIs)
+{
+    Module module(OVRIN_MODULE);
+    void* found = nullptr;
+    ASSERT_EQ(module.factory().queryInterface(IPluginFactory2::iid, &found), kResultOk);
+    const auto factory = owned(static_cast<IPluginFactory2*>(found));
+    ASSERT_EQ(factory->countClasses(), 1);
+    PClassInfo2 info;
+    ASSERT_EQ(factory->getClassInfo2(0, &info), kResultOk);
+    char id[33] = {};
+    FUID::fromTUID(info.cid).toString(id);
+    EXPECT_STREQ(id, "8F1C5A3E27B94D60A4E3071DC95B62F8") << "projects find the synthesizer by this id";
+    EXPECT_STREQ(info.category, "Audio Module Class");
+    EXPECT_STREQ(info.subCategories, "Instrument|Synth");
+    EXPECT_STREQ(info.name, "Ovrin");
+    EXPECT_STREQ(info.sdkVersion, "VST 3.6.12");
+    EXPECT_EQ(factory->getClassInfo2(1, &info), kInvalidArgument);
+}
+
+// However the host cuts the time into calls, the music is the same to the last bit.
+TEST(Module, PlaysTheSameInEveryBufferSize)
+{
+    Audio expected;
+    for (const int size : {512, 1, 7, 64, 4096}) {
+        OfflineHost host(OVRIN_MODULE, {.block_size = size});
+        host.note(1000, 60, 100, 6000);
+        host.note(3001, 67, 80, 2000);
+        const Audio audio = host.render(12000);
+        if (expected.empty()) {
+            expected = audio;
+            EXPECT_EQ(peak(audio[0], 0, 1000), 0.f);
+            EXPECT_GT(peak(audio[0], 1000, 3000), 0.01f);
+        }
+        EXPECT_EQ(audio, expected) << "calls of " << size << " samples";
+    }
+}
+
+TEST(Module, RestoresItsState)
+{
+    OfflineHost host(OVRIN_MODULE);
+    const ParamID id = 100;
+    host.controller().setParamNormalized(id, 0.25);
+    const auto state = host.state();
+    host.controller().setParamNormalized(id, 0.75);
+    host.load_state(state);
+    EXPECT_FLOAT_EQ(float(host.controller().getParamNormalized(id)), 0.25f);
+}

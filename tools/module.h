@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pluginterfaces/base/ipluginbase.h"
+
+#include <filesystem>
+
+namespace host
+{
+// A plug-in's shared library, open while this lives.
+class Module
+{
+public:
+    explicit Module(const std::filesystem::path&); // a bundle or the library itself
+    ~Module();
+    Module(const Module&) = delete;
+
+    Steinberg::IPluginFactory& factory() { return *plugin_factory; }
+
+private:
+    void* library;
+    Steinberg::IPluginFactory* plugin_factory;
+};
+} // namespace host
