@@ -15,7 +15,7 @@ struct MSEGEvaluatorState
     float release_value = 0.f;
     double release_time = 0.;
     float walk_time = 0.f, walk_value = 0.f, walk_output = 0.f; // the random walk of "Brownian Bridge"
-    MinimalStandard random;
+    MinimalStandard random{1};
 };
 
 // What can be done with a multi-segment envelope: its default shapes, its value at a time, and every edit.

@@ -1,0 +1,134 @@
+#include "engine/modulation/adsr_envelope.h"
+
+#include "common/dsp/approximations.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+// A curve is the power 1 + shape of a line.
+float to_curve(float x, int shape)
+{
+    if (shape == 2) return x * x * x;
+    return shape == 1 ? x * x : x;
+}
+float to_line(float x, int shape)
+{
+    if (shape == 2) return fast_exp2(fast_log2(x) * (1.f / 3.f));
+    return shape == 1 ? std::sqrt(x) : x;
+}
+}
+
+void AdsrEnvelope::assign(OvrinStorage& storage, const ADSRStorage& adsr, const ParameterValue* values)
+{
+    local = {&storage, values};
+    settings = &adsr;
+}
+
+void AdsrEnvelope::attack()
+{
+    stage = attacking;
+    ended = false;
+    phase = 0.f;
+    release_level = 1.f;
+    charge = last_charge = 0.f;
+    discharges = false;
+    set_output(0.f);
+    if (local(settings->attack) - settings->attack.min_value.f < 0.01f) {
+        stage = decay;
+        phase = 1.f;
+        set_output(1.f);
+    }
+}
+
+void AdsrEnvelope::release()
+{
+    start_release(releasing);
+}
+
+void AdsrEnvelope::fast_release()
+{
+    start_release(releasing_fast);
+}
+
+void AdsrEnvelope::start_release(Stage kind)
+{
+    release_level = get_output();
+    phase = 1.f;
+    stage = kind;
+}
+
+void AdsrEnvelope::process_block()
+{
+    const bool is_analog = settings->mode.value.i != 0;
+    set_output(is_analog ? analog_level() : std::clamp(digital_level(), 0.f, 1.f));
+}
+
+float AdsrEnvelope::digital_level()
+{
+    switch (stage) {
+    case attacking: {
+        phase += local.stage_rate(settings->attack);
+        if (phase >= 1.f) {
+            phase = 1.f;
+            stage = decay;
+        }
+        const int shape = settings->attack_shape.value.i;
+        return shape == 0 ? std::sqrt(phase) : to_curve(phase, shape - 1);
+    }
+    case decay:
+        return decay_toward_sustain();
+    case releasing:
+        return fall(local.stage_rate(settings->release));
+    case releasing_fast:
+        return fall(local.stage_rate(-6.5f, false));
+    case idle:
+        ended = true;
+    }
+    return 0.f;
+}
+
+// At most one step of the curve for each block, down or up, so that it also follows the sustain level.
+float AdsrEnvelope::decay_toward_sustain()
+{
+    const int shape = settings->decay_shape.value.i;
+    const float rate = local.stage_rate(settings->decay), place = to_line(phase, shape);
+    const float lowest = to_curve(std::max(place - rate, 0.f), shape),
+                highest = to_curve(place + rate, shape);
+    return phase = std::clamp(local(settings->sustain), lowest, highest);
+}
+
+float AdsrEnvelope::fall(float rate)
+{
+    phase -= rate;
+    if (phase < 0.f) {
+        stage = idle;
+        return 0.f;
+    }
+    return to_curve(phase, settings->release_shape.value.i) * release_level;
+}
+
+float AdsrEnvelope::analog_level()
+{
+    // The part of the remaining way that the capacitor goes in this block.
+    const auto share = [this](const Parameter& time) { return std::min(4.f * local.stage_rate(time), 1.f); };
+    constexpr float supply = 1.5f, full = 1.f, silent = 0.000001f;
+    const float before = charge;
+    if (is_gated()) {
+        discharges = discharges || last_charge > full;
+        const float sustain = std::clamp(local(settings->sustain), 0.f, 1.f);
+        charge += discharges ? share(settings->decay) * (sustain * sustain - before)
+                             : share(settings->attack) * (supply - before);
+    }
+    else {
+        charge = stage == releasing ? before - share(settings->release) * before : 0.f;
+        if (charge < silent) {
+            charge = 0.f;
+            stage = idle;
+            ended = true;
+        }
+    }
+    last_charge = before;
+    return charge;
+}

@@ -1,0 +1,77 @@
+#include "engine/modulation/controller_source.h"
+
+#include "common/dsp/rate_tables.h"
+
+#include <algorithm>
+#include <cmath>
+
+void ControllerModulationSource::set_target(float value)
+{
+    target.store(value, std::memory_order_relaxed);
+    changed.store(true, std::memory_order_relaxed);
+}
+
+void ControllerModulationSource::set_target01(float value)
+{
+    set_target(is_bipolar() ? 2.f * value - 1.f : value);
+}
+
+void ControllerModulationSource::set_at_once(float value)
+{
+    set_target(value);
+    set_output(value);
+    heading = start = value;
+}
+
+void ControllerModulationSource::reset()
+{
+    set_at_once(0.f);
+    set_bipolar(false);
+}
+
+void ControllerModulationSource::process_block()
+{
+    switch (smoothing_mode.load(std::memory_order_relaxed)) {
+    case legacy:
+        step_toward_target(0.f);
+        break;
+    case fast_exponential:
+        step_toward_target(0.005f);
+        break;
+    default:
+        step_toward_target(0.0025f);
+    }
+}
+
+bool ControllerModulationSource::step_toward_target(float threshold)
+{
+    const float goal = get_target();
+    float value = get_output();
+    if (goal != heading) {
+        heading = goal;
+        start = value;
+    }
+    const float distance = std::fabs(goal - value);
+    const float tempo = 44100.f * rates->samplerate_inv; // the same speed at every rate
+    const int mode = smoothing_mode.load(std::memory_order_relaxed);
+    switch (mode) {
+    case legacy:
+    case slow_exponential:
+    case fast_exponential: {
+        // The share of the way grows with the distance: jumps are followed at once, the last bit gently.
+        const float share = std::min((mode == fast_exponential ? 0.99f : 0.9f) * tempo * distance, 1.f);
+        value = distance < threshold ? goal : (1.f - share) * value + share * goal;
+        break;
+    }
+    case fast_linear: {
+        const float step = (goal - start) * tempo * (1.f / 50.f);
+        value = std::fabs(step) >= distance ? goal : value + step;
+        break;
+    }
+    case direct:
+        value = goal;
+        break;
+    }
+    set_output(value);
+    return value != goal;
+}
