@@ -1,5 +1,7 @@
 #include "common/parameters/control_type_info.h"
 
+#include <cmath>
+
 namespace control
 {
 namespace
@@ -102,5 +104,19 @@ static_assert(std::size(types) == control_type_count);
 const TypeInfo& type_info(int type)
 {
     return types[is_type(type) ? type : 0];
+}
+
+float highest_modulated_frequency(float max)
+{
+    return 880.f * std::exp2(max / 12.f);
+}
+
+float ratio_to_hertz(float ratio)
+{
+    return 440.f * std::exp2((ratio - 16.f) * semitones_per_ratio / 12.f);
+}
+float hertz_to_ratio(float hertz)
+{
+    return 12.f * std::log2(hertz / 440.f) / semitones_per_ratio + 16.f;
 }
 }

@@ -83,4 +83,15 @@ inline bool is_type(int number)
 {
     return number > ct_none && number < control_type_count;
 }
+
+// Modulation readouts of frequencies end an octave above their range.
+float highest_modulated_frequency(float max);
+
+// An FM ratio that is extended reaches 1/32 to 32 over its range of 0 to 32.
+inline constexpr float ratios_per_step = 31.f / 16.f;
+
+// An FM ratio with the absolute option on counts semitones instead, 69 on each side of 440 Hz.
+inline constexpr float semitones_per_ratio = 69.f / 16.f;
+float ratio_to_hertz(float ratio);
+float hertz_to_ratio(float hertz);
 }

@@ -1,6 +1,5 @@
 #include "common/parameters/parameter.h"
 
-#include "common/base/numbers.h"
 #include "common/parameters/control_type_info.h"
 
 #include <algorithm>
@@ -149,7 +148,7 @@ void Parameter::set_type(int type)
 
     display_kind = info.scale.kind;
     display = info.scale.format;
-    if (display.note_name_entry) display.modulation_ceiling = 880.f * std::exp2(info.max / 12.f);
+    if (display.note_name_entry) display.modulation_ceiling = control::highest_modulated_frequency(info.max);
 }
 
 void Parameter::set_label(const char* constant_text)
@@ -322,13 +321,26 @@ float Parameter::extended(float plain) const
     if (!extend_range || !can_extend_range()) return plain;
     switch (control_type) {
     case ct_fm_ratio: { // 0 to 32 becomes 1/32 to 32; what lies below 1 is told as its negative inverse
-        const float steps = (plain - 16.f) * (31.f / 16.f);
+        const float steps = (plain - 16.f) * control::ratios_per_step;
         return plain > 16.f ? steps + 1.f : steps - 1.f;
     }
     case ct_percent_unipolar_or_bipolar:
         return 2.f * plain - 1.f;
     default:
         return plain * display.extend_factor;
+    }
+}
+
+float Parameter::unextended(float shown) const
+{
+    if (!extend_range || !can_extend_range()) return shown;
+    switch (control_type) {
+    case ct_fm_ratio:
+        return 16.f + (shown > 0.f ? shown - 1.f : shown + 1.f) / control::ratios_per_step;
+    case ct_percent_unipolar_or_bipolar:
+        return (shown + 1.f) * 0.5f;
+    default:
+        return shown / display.extend_factor;
     }
 }
 
@@ -403,17 +415,4 @@ Parameter* Parameter::get_deactivation_driver() const
 {
     const auto* function = dynamic_deactivation;
     return function ? function->driver(*this) : nullptr;
-}
-
-std::string Parameter::get_value_as_storage_text() const
-{
-    switch (value_kind) {
-    case ValueKind::integer:
-        return std::to_string(value.i);
-    case ValueKind::boolean:
-        return value.b ? "1" : "0";
-    case ValueKind::floating:
-        return fixed_text(value.f, 6);
-    }
-    return {};
 }

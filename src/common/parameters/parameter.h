@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -241,7 +242,7 @@ public:
     bool supports_dynamic_name() const;
     bool is_deactivated() const; // the dynamic function when there is one, else the switch
 
-    // Texts
+    // Texts. Modulation depths come as the synthesizer tells them: through the extended range.
     std::string get_display_text() const;
     std::string get_display_text_at(float normalized_position) const;
     std::string get_secondary_display_text() const;
@@ -265,12 +266,43 @@ private:
     {
         float min, max;
     };
+    struct Modulation;
 
     Range float_range() const; // the band frequencies have two
     float extended(float value) const;
+    float unextended(float value) const;
     float to_step(float value) const;
     float normalized(ParameterValue) const;
     ParameterValue value_at(float normalized_position) const;
+
+    // What readouts have in common
+    std::string unit() const;
+    int decimals(int usual) const; // or the user's high precision
+    int decimals() const { return decimals(display.decimals); }
+    int octave_offset() const;
+    bool is_shown_absolute() const;
+    bool is_shown_unipolar() const; // -1 to 1 as 0 to 1
+    bool is_shown_synced() const;
+    float linear_factor() const;
+
+    std::string text_of(ParameterValue) const;
+    std::string integer_text(int) const;
+    std::string linear_text(float) const;
+    std::string exponential_text(float) const;
+    std::string ratio_text(float) const;
+    std::string ratio_number(float) const;
+
+    std::string linear_modulation(const Modulation&) const;
+    std::string exponential_modulation(const Modulation&) const;
+    std::string synced_modulation(const Modulation&) const;
+    std::string loudness_modulation(const Modulation&) const;
+    std::string ratio_modulation(const Modulation&) const;
+    std::string ratio_frequency_modulation(const Modulation&) const;
+
+    std::optional<float> typed_float(const std::string&) const;
+    std::optional<float> typed_ratio(const std::string&) const;
+    std::optional<int> typed_int(const std::string&) const;
+    float normalized_depth_of(float shown_amount) const;
 
     CopyableAtomic<const char*> label{""};
 };

@@ -58,8 +58,8 @@ float Parameter::to_step(float plain) const
     case Steps::cents_or_hertz:
         return to_step_below(plain, is_absolute ? is_extended ? 192 : 16 : is_extended ? 120 : 100);
     case Steps::fm_ratio:
-        if (is_absolute) return to_nearest(plain, 69.f / 16.f); // semitones
-        return is_extended ? to_nearest(plain - 16.f, 31.f / 16.f) + 16.f : to_whole(plain);
+        if (is_absolute) return to_nearest(plain, control::semitones_per_ratio);
+        return is_extended ? to_nearest(plain - 16.f, control::ratios_per_step) + 16.f : to_whole(plain);
     case Steps::loudness:
         return plain == 0.f ? 0.f : std::min(std::exp2(std::round(amplitude_to_db(plain)) / 18.f), 2.f);
     case Steps::time:
@@ -93,4 +93,40 @@ void Parameter::snap_value(bool snap)
         const Range range = float_range();
         value.f = std::min(range.max, std::max(range.min, value.f));
     }
+}
+
+// The normalised depth that reads as a round number beside the current value.
+float Parameter::quantize_modulation_depth(float depth) const
+{
+    const Range range = float_range();
+    const float span = range.max - range.min;
+    if (temposync) return std::trunc(span * depth * 10.f) / 10.f / span;
+
+    switch (display_kind) {
+    case DisplayKind::custom:
+        return std::round(depth * 100.f) / 100.f;
+    case DisplayKind::linear:
+    case DisplayKind::external: {
+        const float steps =
+            span * linear_factor() * (can_extend_range() && extend_range ? display.extend_factor : 1.f);
+        return std::trunc(steps * depth) / steps;
+    }
+    case DisplayKind::decibel: {
+        const float amplitude = value.f / range.max;
+        const float from = amplitude_to_db(amplitude), to = amplitude_to_db(amplitude + depth);
+        return std::exp2((std::floor(to - from) + from) / 18.f) - amplitude;
+    }
+    case DisplayKind::exponential:
+        break;
+    }
+    if (display.note_name_entry) return std::floor(span * depth) / span; // semitones
+
+    // Steps of a twentieth of the value, rounded up to its leading digits.
+    const float from = display.exp_a * std::exp2(display.exp_b * value.f);
+    const float to = display.exp_a * std::exp2(display.exp_b * (span * depth + value.f));
+    const float digits = from < 1.f ? 100.f : from < 10.f ? 10.f : from > 100.f ? 0.1f : 1.f;
+    const float step = std::ceil(from * 0.05f * digits) / digits;
+    const float target = std::round((to - from) / step) * step + from;
+    if (target <= 0.f) return -1.f;
+    return std::clamp((std::log2(target / display.exp_a) / display.exp_b - value.f) / span, -1.f, 1.f);
 }
