@@ -152,7 +152,6 @@ TEST(RateTables, another_tuning_moves_only_what_follows_it)
     tables.follow_tuning(true);
     EXPECT_NEAR(cents(tables.note_to_pitch(24.f)), 1200., 0.002);
     EXPECT_NEAR(cents(tables.note_to_pitch_inverse(24.f)), -1200., 0.002);
-    EXPECT_NEAR(cents(tables.table_pitch()[256 + 24]), 1200., 0.002);
     EXPECT_NEAR(cents(tables.note_to_pitch_ignoring_tuning(24.f)), 2400., 0.002);
 
     tables.set_rate(48000.f); // starts over in equal temperament

@@ -30,30 +30,19 @@ void RateTables::set_rate(float rate)
     }
 
     follow_tuning(false);
-    std::copy_n(equal_temperament.ratio, notes, tuned[latest].ratio);
-    std::copy_n(equal_temperament.inverse, notes, tuned[latest].inverse);
+    std::copy_n(equal_temperament.ratio, notes, tuned[latest].ratio.begin());
+    std::copy_n(equal_temperament.inverse, notes, tuned[latest].inverse.begin());
 }
 
 void RateTables::set_pitches(const std::array<double, notes>& pitches)
 {
-    const bool follows = followed.load(std::memory_order_relaxed) != nullptr;
-    latest = 1 - latest;
+    Tuned& next = tuned[1 - latest];
     for (int i = 0; i < notes; ++i) {
-        tuned[latest].ratio[i] = float(pitches[i]);
-        tuned[latest].inverse[i] = 1.f / tuned[latest].ratio[i];
+        const float ratio = float(pitches[i]);
+        next.ratio[i].store(ratio, std::memory_order_relaxed);
+        next.inverse[i].store(1.f / ratio, std::memory_order_relaxed);
     }
-    follow_tuning(follows);
-}
-
-void RateTables::follow_tuning(bool follow)
-{
-    followed.store(follow ? &tuned[latest] : nullptr, std::memory_order_release);
-}
-
-const float* RateTables::table_pitch() const
-{
-    const Pitches* const tuning = followed.load(std::memory_order_acquire);
-    return tuning ? tuning->ratio : equal_temperament.ratio;
+    latest = 1 - latest;
 }
 
 void RateTables::note_to_omega(float note, float& sin_out, float& cos_out) const

@@ -30,15 +30,12 @@ public:
     void set_pitches(const std::array<double, notes>& pitches);
 
     // Whether note_to_pitch follows those pitches or stays equal-tempered.
-    void follow_tuning(bool follow);
+    void follow_tuning(bool follow) { follows_tuning = follow; }
 
     float note_to_pitch(float note) const;
     float note_to_pitch_inverse(float note) const;
     static float note_to_pitch_ignoring_tuning(float note);
     static float note_to_pitch_inverse_ignoring_tuning(float note);
-
-    // The 512 ratios that note_to_pitch goes by.
-    const float* table_pitch() const;
 
     // Sine and cosine of 2 pi f / (2 x sample rate) for a note relative to A 440 Hz; never retuned.
     void note_to_omega(float note, float& sin_out, float& cos_out) const;
@@ -48,9 +45,11 @@ public:
     float envelope_rate_linear_clamped(float log2_seconds) const;
 
 private:
-    struct Pitches
+    // Relaxed atomics cost what plain floats do: notes may sound while a tuning is written.
+    using Pitches = std::array<std::atomic<float>, notes>;
+    struct Tuned
     {
-        float ratio[notes] = {}, inverse[notes] = {};
+        Pitches ratio, inverse;
     };
 
     // A place between two entries. The last two entries also serve the top semitone.
@@ -70,6 +69,11 @@ private:
         {
             return (1.f - fraction) * table[entry] + fraction * table[entry + 1];
         }
+        float between(const Pitches& table) const
+        {
+            return (1.f - fraction) * table[entry].load(std::memory_order_relaxed) +
+                   fraction * table[entry + 1].load(std::memory_order_relaxed);
+        }
         float equal_tempered(const float* coarse, const float* fine) const
         {
             const float thousandths = fraction * 1000.f;
@@ -79,9 +83,9 @@ private:
         }
     };
 
-    Pitches tuned[2];                                 // one in use, one to write the next tuning into
-    int latest = 0;                                   // the one written last
-    std::atomic<const Pitches*> followed = nullptr;   // read by audio; null: equal temperament
+    Tuned tuned[2];                                   // one in use, one to write the next tuning into
+    std::atomic<int> latest{0};                       // the one in use
+    std::atomic<bool> follows_tuning{false};          // or equal temperament
     float table_note_omega_ignoring_tuning[2][notes]; // sine, cosine
     float table_envrate_linear[notes];
 };
@@ -98,12 +102,11 @@ inline float RateTables::note_to_pitch_inverse_ignoring_tuning(float note)
 
 inline float RateTables::note_to_pitch(float note) const
 {
-    const Pitches* const tuning = followed.load(std::memory_order_acquire);
-    return tuning ? Position(note).between(tuning->ratio) : note_to_pitch_ignoring_tuning(note);
+    return follows_tuning ? Position(note).between(tuned[latest].ratio) : note_to_pitch_ignoring_tuning(note);
 }
 
 inline float RateTables::note_to_pitch_inverse(float note) const
 {
-    const Pitches* const tuning = followed.load(std::memory_order_acquire);
-    return tuning ? Position(note).between(tuning->inverse) : note_to_pitch_inverse_ignoring_tuning(note);
+    return follows_tuning ? Position(note).between(tuned[latest].inverse)
+                          : note_to_pitch_inverse_ignoring_tuning(note);
 }
