@@ -147,6 +147,13 @@ template <int a0, int a1, int b0, int b1> inline f4 pick(f4 a, f4 b)
     return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(b1, b0, a1, a0));
 }
 
+// The sum of a's lanes in the first lane, that of b's in the second, and so on.
+inline f4 sums(f4 a, f4 b, f4 c, f4 d)
+{
+    const f4 ab = even_lanes(a, b) + odd_lanes(a, b), cd = even_lanes(c, d) + odd_lanes(c, d);
+    return even_lanes(ab, cd) + odd_lanes(ab, cd);
+}
+
 // A mask from four words: 0 or -1 for each lane.
 inline f4 lane_mask(const std::int32_t* four_words)
 {

@@ -4,24 +4,24 @@
 
 class TuningState;
 
-// Turns cutoff, resonance, type and subtype into the coefficients of a filter unit, once per block, and glides
-// them. The voice copies coeff and coeff_delta into its lane and writes the advanced coeff back.
+// Turns cutoff, resonance, type and subtype into the coefficients of a filter unit, once per block, and
+// glides them. The voice copies coeff and coeff_delta into its lane and writes the advanced coeff back.
 class FilterCoefficientMaker
 {
 public:
     float coeff[8] = {};
-    float coeff_delta[8] = {}; // per sample, for the next 64 samples
+    float coeff_delta[8] = {};               // per sample, for the next 64 samples
     bool correctly_tuned_comb_filter = true; // the patch's switch
 
-    void reset();
+    void reset(); // the next coefficients are taken without a glide
 
-    // cutoff in semitones from A 440 Hz; retune lets it follow the tuning.
-    void make_coefficients(float cutoff, float resonance, int type, int subtype, const TuningState&, bool retune);
+    // cutoff in semitones from A 440 Hz; retune lets it follow the tuning. An unknown type changes nothing.
+    void make_coefficients(float cutoff, float resonance, int type, int subtype, const TuningState&,
+                           bool retune);
 
 private:
-    void apply_targets(std::span<const float> c);
+    void apply_targets(std::span<const float, 8> c);
 
     float target[8] = {};
     bool first_run = true;
-    const TuningState* tables = nullptr;
 };

@@ -12,10 +12,10 @@ struct QuadFilterUnitState
 {
     f4 coeff[8];
     f4 coeff_delta[8];
-    f4 reg[16];
-    float* delay_line[4];             // combs only; each voice's own
+    f4 reg[16];                         // zero when a voice starts
+    float* delay_line[4];               // combs only; each voice's own
     alignas(16) std::int32_t active[4]; // all bits set for a lane in use
-    std::int32_t position[4];         // a comb's write position, else the subtype
+    std::int32_t position[4];           // where a comb writes next
 };
 
 // One group of four voices. Every ramped value has its step per sample beside it.
@@ -37,14 +37,18 @@ void reset_quad_filter_state(QuadFilterState&); // all but the units
 using FilterUnitFunction = f4 (*)(QuadFilterUnitState&, f4 input);
 using WaveshaperFunction = f4 (*)(f4 input, f4 drive);
 
-// Null for no filter. Bit 0x200 of a comb's subtype selects lines of 131072 samples instead of 2048.
+// Null for no filter. The bit comb_long of a comb's subtype selects lines of 131072 samples instead of 2048.
 FilterUnitFunction get_filter_unit_function(int type, int subtype);
 WaveshaperFunction get_waveshaper_function(int type);
 
+// Starts lanes anew whose registers hold an invalid number. Who calls unit functions calls this after each
+// block.
+void drop_invalid_state(QuadFilterUnitState&);
+
+inline constexpr int comb_long = 0x200;
 inline constexpr int comb_line_short = 2048, comb_line_long = 131072;
 inline constexpr int comb_line_tail = 12; // a line repeats its first samples after its end
 
-// Renders 64 samples of the four voices and adds them to the scene's output.
 struct FilterStage
 {
     int configuration;
@@ -52,5 +56,10 @@ struct FilterStage
     int type_b, subtype_b;
     int waveshaper;
 };
+
+// Renders 64 samples of four voices and adds them to the scene's output.
 using FilterBlockFunction = void (*)(QuadFilterState&, const FilterStage&, float* out_l, float* out_r);
 FilterBlockFunction get_filter_block_function(const FilterStage&); // the configuration is limited to 0 to 7
+
+// The same for all groups of a scene, side by side: twice as fast as one after the other.
+void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&, float* out_l, float* out_r);

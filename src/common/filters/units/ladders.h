@@ -1,0 +1,172 @@
+#pragma once
+
+#include "common/filters/units/unit_base.h"
+
+namespace filter_units
+{
+
+// A transistor ladder as its differential equations, solved four times a sample by the classical Runge-Kutta
+// method. Voltages are in units of 3, where the transistors saturate.
+// Coefficients: cutoff (radians for each of the four steps), feedback, compensation of the lost bass.
+struct VintageLadder1
+{
+    static constexpr int coefficients = 3, registers = 4;
+
+    template <class State, class V> static V process(State& s, V x)
+    {
+        // The input is followed by three zeros; these four taps take the result back to one sample.
+        const V first = step(s, x * (1.f / 3.f));
+        step(s, V(0.f));
+        const V third = step(s, V(0.f));
+        const V fourth = step(s, V(0.f));
+        return 4.5f * (fourth + 0.5731591582298279f * third - 0.06368439644575119f * first);
+    }
+
+private:
+    template <class V> static V saturate(V v)
+    {
+        const V c = clamp(v, V(-1.f), V(1.f));
+        return c - c * c * c * (1.f / 3.f);
+    }
+
+    template <class V> struct Slopes
+    {
+        V a, b, c, d;
+    };
+
+    template <class V> static Slopes<V> slopes(V cutoff, V feedback, V input, V dry, V a, V b, V c, V d)
+    {
+        const V sa = saturate(a), sb = saturate(b), sc = saturate(c), sd = saturate(d);
+        const V in = saturate(input - feedback * (d - dry));
+        return {cutoff * (in - sa), cutoff * (sa - sb), cutoff * (sb - sc), cutoff * (sc - sd)};
+    }
+
+    template <class State, class V> static V step(State& s, V x)
+    {
+        for (int i = 0; i < 3; ++i) s.coeff[i] += 0.25f * s.coeff_delta[i];
+        const V cutoff = s.coeff[0], feedback = s.coeff[1], dry = s.coeff[2] * x;
+        V &a = s.reg[0], &b = s.reg[1], &c = s.reg[2], &d = s.reg[3];
+
+        const auto at = [&](const Slopes<V>& k, float part) {
+            return slopes(cutoff, feedback, x, dry, a + part * k.a, b + part * k.b, c + part * k.c,
+                          d + part * k.d);
+        };
+        const Slopes<V> k1 = slopes(cutoff, feedback, x, dry, a, b, c, d);
+        const Slopes<V> k2 = at(k1, 0.5f);
+        const Slopes<V> k3 = at(k2, 0.5f);
+        const Slopes<V> k4 = at(k3, 1.f);
+        const float sixth = 1.f / 6.f;
+        a += sixth * (k1.a + 2.f * (k2.a + k3.a) + k4.a);
+        b += sixth * (k1.b + 2.f * (k2.b + k3.b) + k4.b);
+        c += sixth * (k1.c + 2.f * (k2.c + k3.c) + k4.c);
+        d += sixth * (k1.d + 2.f * (k2.d + k3.d) + k4.d);
+        return d;
+    }
+};
+
+// A transistor ladder with one tanh a stage, run twice a sample. Voltages are in units of 70, the thermal
+// voltage. Coefficients: pole coefficient, feedback, compensation of the lost bass.
+struct VintageLadder2
+{
+    static constexpr int coefficients = 3, registers = 9;
+
+    template <class State, class V> static V process(State& s, V x)
+    {
+        x *= 1.f / 70.f;
+        step(s, x);
+        return 70.f * step(s, x);
+    }
+
+private:
+    template <class V> static V saturate(V v) { return tanh_pade(clamp(v, V(-5.f), V(5.f))); }
+
+    template <class State, class V> static V step(State& s, V x)
+    {
+        for (int i = 0; i < 3; ++i) s.coeff[i] += 0.5f * s.coeff_delta[i];
+        const V speed = s.coeff[0];
+        V *stage = s.reg, *saturated = s.reg + 4;
+        V &last_before = s.reg[7], &output = s.reg[8];
+
+        V in = saturate(x - (output - s.coeff[2] * x) * s.coeff[1]);
+        for (int i = 0; i < 3; ++i) {
+            stage[i] += speed * (in - saturated[i]);
+            in = saturated[i] = saturate(stage[i]);
+        }
+        stage[3] += speed * (in - saturate(stage[3]));
+        output = 0.5f * (stage[3] + last_before);
+        last_before = stage[3];
+        return output;
+    }
+};
+
+// A one-pole stage with its feedback solved within the sample. Returns the low-pass, moves the state.
+template <class V> inline V one_pole(V x, V pole, V& state)
+{
+    const V step = (x - state) * pole;
+    const V low = state + step;
+    state = low + step;
+    return low;
+}
+
+// Four stages with feedback; the first one saturates.
+// Coefficients: pole coefficient g / (1 + g), feedback, drive of the first stage and its inverse.
+template <int slope> struct Kestrix24
+{
+    static constexpr int coefficients = 4, registers = 4;
+
+    template <class State, class V> static V process(State& s, V x)
+    {
+        glide<0, 1, 2, 3>(s);
+        const V pole = s.coeff[0], feedback = s.coeff[1];
+        const V pole2 = pole * pole;
+        V* state = s.reg;
+        const V returned = ((state[0] * pole + state[1]) * pole + state[2]) * pole + state[3];
+        const V in = (x - feedback * returned * (1.f - pole)) / (1.f + feedback * pole2 * pole2);
+
+        V low[4];
+        low[0] = one_pole(in, pole, state[0]);
+        state[0] = tanh_pade(clamp(state[0] * s.coeff[2], V(-5.f), V(5.f))) * s.coeff[3];
+        for (int i = 1; i < 4; ++i) low[i] = one_pole(low[i - 1], pole, state[i]);
+
+        const V output = slope == 3 ? low[2] + low[3] : low[slope]; // the steepest mixes its last two stages
+        return output * (0.45f * feedback + 1.f) * 0.6f;
+    }
+};
+
+// Four coupled stages, each loading the one before it.
+// Coefficients: pole coefficient, loop gain, tan of half the cutoff angle, g1 to g4, feedback.
+template <int slope> struct DiodeLadder
+{
+    static constexpr int coefficients = 8, registers = 7;
+
+    template <class State, class V> static V process(State& s, V x)
+    {
+        glide<0, 1, 2, 3, 4, 5, 6, 7>(s);
+        const V pole = s.coeff[0], loop_gain = s.coeff[1], angle = s.coeff[2];
+        const V g1 = s.coeff[3], g2 = s.coeff[4], g3 = s.coeff[5], g4 = s.coeff[6], feedback = s.coeff[7];
+        V* state = s.reg;
+        V &back4 = s.reg[4], &back3 = s.reg[5], &back2 = s.reg[6]; // what each stage hands to the one before
+
+        const V half = 0.5f * angle, one = 1.f + angle;
+        const V i4 = 1.f / one, i3 = 1.f / (one - g1 * half), i2 = 1.f / (one - g2 * half);
+        const V i1 = 1.f / (one - g3 * angle);
+
+        const V before4 = back4, before3 = back3;
+        back4 = state[3] * i4;
+        back3 = (before4 * half + state[2]) * i3;
+        back2 = (before3 * half + state[1]) * i2;
+        const V f3 = (back4 * half + state[2]) * i3;
+        const V f2 = (back3 * half + state[1]) * i2;
+        const V f1 = (back2 * angle + state[0]) * i1;
+        const V sigma = f2 * g2 * g1 + g3 * g2 * g1 * f1 + f3 * g1 + back4;
+
+        const V in = ((0.3f * feedback + 1.f) * x - sigma * feedback) / (feedback * loop_gain + 1.f);
+        const V low1 = one_pole(in * (g4 * g3 + 1.f) + back2 + f1 * g3, pole, state[0]);
+        const V low2 = one_pole(0.5f * ((g3 * g2 + 1.f) * low1 + back3 + f2 * g2), pole, state[1]);
+        const V low3 = one_pole(0.5f * ((g2 * g1 + 1.f) * low2 + back4 + f3 * g1), pole, state[2]);
+        const V low4 = one_pole(0.5f * low3, pole, state[3]);
+        return slope == 0 ? 0.125f * low1 : slope == 1 ? 0.3f * low2 : slope == 2 ? 0.6f * low3 : 1.2f * low4;
+    }
+};
+
+}
