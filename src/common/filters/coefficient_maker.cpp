@@ -42,13 +42,11 @@ Response response_of(int type)
     switch (type) {
     case filter_lp_12:
     case filter_lp_24:
-    case filter_lp_k35:
     case filter_lp_cutoff_warp:
     case filter_lp_resonance_warp:
         return Response::lowpass;
     case filter_hp_12:
     case filter_hp_24:
-    case filter_hp_k35:
     case filter_hp_cutoff_warp:
     case filter_hp_resonance_warp:
         return Response::highpass;
@@ -136,7 +134,7 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
         return apply_targets(kestrix_24(tuning, cutoff, resonance));
     case filter_lp_k35:
     case filter_hp_k35:
-        return apply_targets(k35(tuning, response, cutoff, resonance, subtype));
+        return apply_targets(k35(tuning, cutoff, resonance, subtype));
     case filter_lp_diode_ladder:
         return apply_targets(diode_ladder(tuning, cutoff, resonance));
 

@@ -34,7 +34,7 @@ Coefficients vintage_ladder_1(const RateTables&, float cutoff, float resonance, 
 Coefficients vintage_ladder_2(const RateTables&, float cutoff, float resonance, bool compensated);
 Coefficients kestrix_12(const RateTables&, float cutoff, float resonance, bool pushed);
 Coefficients kestrix_24(const RateTables&, float cutoff, float resonance);
-Coefficients k35(const RateTables&, Response, float cutoff, float resonance, int saturation);
+Coefficients k35(const RateTables&, float cutoff, float resonance, int saturation);
 Coefficients diode_ladder(const RateTables&, float cutoff, float resonance);
 Coefficients resonance_warp(const RateTables&, Response, float cutoff, float resonance);
 Coefficients cutoff_warp(const RateTables&, Response, float cutoff, float resonance, int subtype);

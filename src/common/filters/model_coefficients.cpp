@@ -68,16 +68,10 @@ Coefficients kestrix_24(const RateTables& tables, float cutoff, float resonance)
     return {g / (1.f + g), 3.5f * std::clamp(resonance, 0.f, 1.f), drive, 1.f / drive};
 }
 
-Coefficients k35(const RateTables& tables, Response response, float cutoff, float resonance, int saturation)
+Coefficients k35(const RateTables& tables, float cutoff, float resonance, int saturation)
 {
     const float g = warped(cycles(tables, cutoff));
-    const float pole = g / (1.f + g);
-    const float feedback = std::clamp(1.96f * resonance, 0.01f, 1.96f);
-    const float correction = 1.f / (1.f - feedback * pole + feedback * pole * pole);
-    const float drive = float(std::clamp(saturation, 0, 4));
-    if (response == Response::lowpass)
-        return {pole, -1.f / (1.f + g), feedback * (1.f - pole) / (1.f + g), feedback, correction, drive};
-    return {pole, 1.f / (1.f + g), -pole, feedback, correction, drive};
+    return {g / (1.f + g), std::clamp(1.96f * resonance, 0.01f, 1.96f), float(std::clamp(saturation, 0, 4))};
 }
 
 Coefficients diode_ladder(const RateTables& tables, float cutoff, float resonance)

@@ -99,15 +99,6 @@ private:
     }
 };
 
-// A one-pole stage with its feedback solved within the sample. Returns the low-pass, moves the state.
-template <class V> inline V one_pole(V x, V pole, V& state)
-{
-    const V step = (x - state) * pole;
-    const V low = state + step;
-    state = low + step;
-    return low;
-}
-
 // Four stages with feedback; the first one saturates.
 // Coefficients: pole coefficient g / (1 + g), feedback, drive of the first stage and its inverse.
 template <int slope> struct Kestrix24

@@ -40,35 +40,33 @@ template <Response response> struct Kestrix12
 };
 
 // A Sallen-Key low-pass or high-pass whose loop saturates, or doesn't.
-// Coefficients: pole coefficient, gains of the two loop states, feedback, loop correction, drive.
+// Coefficients: pole coefficient g / (1 + g), feedback, drive.
 template <Response response, bool saturated> struct K35
 {
-    static constexpr int coefficients = 6, registers = 3;
+    static constexpr int coefficients = 3, registers = 3;
 
     template <class State, class V> static V process(State& s, V x)
     {
-        glide<0, 1, 2, 3, 4, 5>(s);
-        const V pole = s.coeff[0], feedback = s.coeff[3];
+        glide<0, 1, 2>(s);
+        const V pole = s.coeff[0], feedback = s.coeff[1], rest = 1.f - pole;
         V &first = s.reg[0], &second = s.reg[1], &third = s.reg[2];
 
-        const V step = (x - first) * pole;
-        const V low = first + step;
-        first = low + step;
-        const V loop = second * s.coeff[1] + third * s.coeff[2];
-        if (response == Response::lowpass) {
-            const V in = saturate((loop + low) * s.coeff[4], s.coeff[5]);
-            const V in_step = (in - third) * pole;
-            const V output = third + in_step;
-            third = output + in_step;
-            second += 2.f * pole * (feedback * output - second);
+        // The loop without its delay: what it returns within the sample is solved for.
+        const V solution = 1.f / (1.f - feedback * pole * rest);
+        const V low = one_pole(x, pole, first);
+        if constexpr (response == Response::lowpass) {
+            const V loop = (third * feedback * rest - second) * rest;
+            const V output = one_pole(saturate((low + loop) * solution, s.coeff[2]), pole, third);
+            one_pole(feedback * output, pole, second);
             return output;
         }
-        const V in = saturate((loop + (x - low)) * s.coeff[4] * feedback, s.coeff[5]);
-        const V in_step = (in - third) * pole;
-        const V high = in - (third + in_step);
-        third += 2.f * in_step;
-        second += 2.f * pole * (high - second);
-        return in / feedback;
+        else {
+            const V loop = (second - third * pole) * rest;
+            const V in = saturate((x - low + loop) * solution * feedback, s.coeff[2]);
+            const V high = in - one_pole(in, pole, third);
+            one_pole(high, pole, second);
+            return in / feedback;
+        }
     }
 
 private:

@@ -31,4 +31,12 @@ template <class V> inline V limiter(V level, V amount)
     return max(1.f - level * level * amount, V(0.1f));
 }
 
+// A one-pole stage with its feedback solved within the sample. Returns the low-pass, moves the state.
+template <class V> inline V one_pole(V x, V pole, V& state)
+{
+    const V step = (x - state) * pole;
+    const V low = state + step;
+    state = low + step;
+    return low;
+}
 }
