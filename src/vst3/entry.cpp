@@ -31,8 +31,20 @@ SMTG_EXPORT_SYMBOL IPluginFactory* PLUGIN_API GetPluginFactory()
     return &factory;
 }
 
-SMTG_EXPORT_SYMBOL bool InitDll() { return true; }
-SMTG_EXPORT_SYMBOL bool ExitDll() { return true; }
-SMTG_EXPORT_SYMBOL bool ModuleEntry(void*) { return true; }
-SMTG_EXPORT_SYMBOL bool ModuleExit() { return true; }
+SMTG_EXPORT_SYMBOL bool InitDll()
+{
+    return true;
+}
+SMTG_EXPORT_SYMBOL bool ExitDll()
+{
+    return true;
+}
+SMTG_EXPORT_SYMBOL bool ModuleEntry(void*)
+{
+    return true;
+}
+SMTG_EXPORT_SYMBOL bool ModuleExit()
+{
+    return true;
+}
 }

@@ -1,12 +1,9 @@
 // A sine for each key, in the synthesizer's place until the engine is there.
-#include "common/parameters/parameter.h"
 #include "common/patch/records.h"
 #include "engine/instrument.h"
 
 #include <cmath>
 #include <cstring>
-
-__attribute__((weak)) std::atomic<bool> parameter_names_changed{false};
 
 namespace
 {

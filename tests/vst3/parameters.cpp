@@ -1,0 +1,125 @@
+// Parameters as the host lists them, and the editor's changes on their way to it.
+#include "front_end_fixture.h"
+
+#include "common/parameters/parameter.h"
+#include "vst3/text.h"
+
+using namespace host;
+
+TEST_F(FrontEnd, ParametersKeepTheirPlaceInTheList)
+{
+    ASSERT_EQ(processor.getParameterCount(), 2744);
+    const struct
+    {
+        int32 index;
+        ParamID id;
+        const char* title;
+        int32 flags;
+    } cases[] = {
+        {0, 20480, "Name 20480", 1},
+        {7, 20487, "Name 20487", 1},
+        {8, 8, "Name 8", 1},
+        {655, 655, "Name 655", 1},
+        {656, 0, "Name 0", 1},
+        {663, 7, "Name 7", 1},
+        {664, 664, "MIDI CC 0, Channel 1", 0},
+        {2743, 2743, "MIDI CC 129, Channel 16", 0},
+    };
+    for (const auto& c : cases) {
+        ParameterInfo info;
+        ASSERT_EQ(processor.getParameterInfo(c.index, info), kResultOk);
+        EXPECT_EQ(info.id, c.id);
+        EXPECT_EQ(vst3::readText(info.title), c.title);
+        EXPECT_EQ(info.flags, c.flags);
+        EXPECT_EQ(info.stepCount, 0);
+    }
+    ParameterInfo info;
+    EXPECT_EQ(processor.getParameterInfo(2744, info), kInvalidArgument);
+    EXPECT_EQ(processor.getParameterInfo(-1, info), kInvalidArgument);
+}
+
+TEST_F(FrontEnd, TextsTravelBothWays)
+{
+    String128 text;
+    ASSERT_EQ(processor.getParamStringByValue(20480, 0.25, text), kResultOk);
+    EXPECT_STREQ(vst3::readText(text).c_str(), "25 °");
+    ASSERT_EQ(processor.getParamStringByValue(664 + 16 * 129, 1., text), kResultOk);
+    EXPECT_STREQ(vst3::readText(text).c_str(), "8191");
+    EXPECT_EQ(processor.getParamStringByValue(2744, 0., text), kInvalidArgument);
+
+    ParamValue value = 0.;
+    vst3::writeText("three °", text);
+    EXPECT_EQ(processor.getParamValueByString(3, text, value), kResultOk);
+    EXPECT_EQ(value, 0.75);
+    EXPECT_EQ(processor.getParamValueByString(20480, text, value), kInvalidArgument);
+    vst3::writeText("four", text);
+    EXPECT_EQ(processor.getParamValueByString(3, text, value), kResultFalse);
+}
+
+TEST(HostText, KeepsEveryCharacterThatFits)
+{
+    String128 field;
+    vst3::writeText("a é € 𝄞 \xFF", field);
+    EXPECT_EQ(std::u16string(field), u"a é € 𝄞 \xFFFD");
+    EXPECT_EQ(vst3::readText(field), "a é € 𝄞 \xEF\xBF\xBD");
+    vst3::writeText(std::string(126, 'x') + "𝄞", field); // its two halves stay together
+    EXPECT_EQ(std::u16string(field), std::u16string(126, u'x'));
+}
+
+TEST_F(FrontEnd, MidiControllersAreMappedToParameters)
+{
+    ParamID id = 0;
+    EXPECT_EQ(processor.getMidiControllerAssignment(0, 15, 129, id), kResultOk);
+    EXPECT_EQ(id, 2743u);
+    for (const auto& [channel, controller] : {std::pair{0, 130}, {0, -1}, {16, 1}, {-1, 1}})
+        EXPECT_EQ(processor.getMidiControllerAssignment(0, int16(channel), CtrlNumber(controller), id),
+                  kResultFalse);
+}
+
+TEST_F(FrontEnd, AGestureReachesTheHostAsOneMovement)
+{
+    EXPECT_EQ(processor.beginEdit(70), kResultFalse) << "nobody to tell";
+    EXPECT_EQ(processor.endEdit(70), kResultFalse);
+    processor.setComponentHandler(&handler);
+
+    processor.beginEdit(73); // parameter 3, by two controls
+    processor.beginEdit(73);
+    processor.sendParameterAutomation(3, 0.5f);
+    processor.endEdit(73);
+    processor.sendParameterAutomation(3, 0.25f);
+    processor.endEdit(73);
+    EXPECT_EQ(handler.take(), "begin 3; perform 3 50; perform 3 25; end 3");
+
+    processor.sendParameterAutomation(3, 1.f); // a menu's choice, no button held
+    EXPECT_EQ(handler.take(), "begin 3; perform 3 100; end 3");
+
+    EXPECT_EQ(processor.endEdit(73), kResultFalse); // one too many harms nothing
+    processor.beginEdit(73);
+    processor.endEdit(73);
+    EXPECT_EQ(handler.take(), "begin 3; end 3");
+
+    processor.performEdit(31, 0.5); // the last macro
+    EXPECT_EQ(handler.take(), "perform 20487 50");
+    for (const int tag : {23, 32, 69, 726}) EXPECT_EQ(processor.beginEdit(tag), kResultFalse);
+    EXPECT_EQ(handler.take(), "");
+}
+
+TEST_F(FrontEnd, EveryInstanceTellsItsHostOfNewNames)
+{
+    NotingHandler other_handler;
+    vst3::OvrinVst3Processor other{make};
+    other.initialize(nullptr);
+    processor.setComponentHandler(&handler);
+    other.setComponentHandler(&other_handler);
+    for (int i = 0; i < 3; ++i) processor.pollParameterNamesChanged();
+    handler.take();
+
+    parameter_names_changed = true;
+    int told = 0;
+    for (int i = 0; i < 6; ++i) told += processor.pollParameterNamesChanged();
+    EXPECT_EQ(told, 1);
+    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamTitlesChanged));
+    other.setParamNormalized(0, 0.5); // works without an editor too
+    EXPECT_EQ(other_handler.take(), "restart " + std::to_string(kParamTitlesChanged));
+    other.terminate();
+}

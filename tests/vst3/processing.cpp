@@ -1,0 +1,251 @@
+// From the host's buffers and events to the engine's blocks and back.
+#include "front_end_fixture.h"
+
+#include "pluginterfaces/vst/ivstprocesscontext.h"
+
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+using namespace host;
+
+// One call of the host. Buses may be changed before it is sent.
+struct Call
+{
+    explicit Call(int samples, int output_buses = 1)
+        : memory(std::size_t(2 * output_buses),
+                 std::vector<float>(std::size_t(samples), 7.f)), // 7: not written
+          buses(std::size_t(output_buses))
+    {
+        for (auto& channel : memory) pointers.push_back(channel.data());
+        for (std::size_t bus = 0; bus < buses.size(); ++bus) {
+            buses[bus].numChannels = 2;
+            buses[bus].silenceFlags = 3;
+            buses[bus].channelBuffers32 = pointers.data() + 2 * bus;
+        }
+        data.symbolicSampleSize = kSample32;
+        data.numSamples = samples;
+        data.numOutputs = output_buses;
+        data.outputs = buses.data();
+        data.inputEvents = &events;
+        data.inputParameterChanges = &changes;
+    }
+    void note_on(int offset, int channel, int key, float velocity, float tuning = 0.f)
+    {
+        Event event{};
+        event.type = Event::kNoteOnEvent;
+        event.sampleOffset = offset;
+        event.noteOn = {int16(channel), int16(key), tuning, velocity, 0, -1};
+        events.events.push_back(event);
+    }
+
+    std::vector<std::vector<float>> memory;
+    std::vector<float*> pointers;
+    std::vector<AudioBusBuffers> buses;
+    EventList events;
+    ParameterChanges changes;
+    ProcessData data;
+};
+
+static constexpr ParamID midi_id(int controller, int channel = 0)
+{
+    return ParamID(664 + 16 * controller + channel);
+}
+
+TEST_F(FrontEnd, SamplesFollowEachOtherInCallsOfAnySize)
+{
+    int expected = 0;
+    for (const int size : {1, 100, 31, 7, 64, 512, 3}) {
+        Call call(size);
+        ASSERT_EQ(processor.process(call.data), kResultOk);
+        for (int i = 0; i < size; ++i) {
+            ++expected;
+            ASSERT_EQ(call.memory[0][std::size_t(i)], float(expected)) << "sample " << i << " of " << size;
+            ASSERT_EQ(call.memory[1][std::size_t(i)], float(-expected));
+        }
+        EXPECT_EQ(call.buses[0].silenceFlags, 0u);
+    }
+    processor.setProcessing(true); // starts with a fresh block
+    Call call(1);
+    processor.process(call.data);
+    EXPECT_EQ(int(call.memory[0][0]) % BLOCK_SIZE, 1);
+}
+
+TEST_F(FrontEnd, EventsWaitForTheFirstBlockAfterThem)
+{
+    Call first(100);
+    first.changes.add(midi_id(64), 10, 1.);
+    first.changes.add(midi_id(64), 70, 0.);
+    first.note_on(0, 0, 60, 1.f);
+    first.note_on(31, 0, 61, 1.f);
+    first.note_on(32, 0, 62, 1.f);
+    first.note_on(99, 0, 63, 1.f);
+    processor.process(first.data);
+    EXPECT_EQ(engine->take_notes(),
+              "block; play 0 60 127 0; play 0 61 127 0; cc 0 64 127; block; play 0 62 127 0; block; "
+              "cc 0 64 0; block; play 0 63 127 0");
+    Call second(29); // three blocks and four samples lie behind
+    second.note_on(28, 0, 64, 1.f);
+    processor.process(second.data);
+    EXPECT_EQ(engine->take_notes(), "block; play 0 64 127 0");
+}
+
+TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
+{
+    Call no_samples(0), no_bus(64);
+    no_bus.data.numOutputs = 0;
+    for (Call* call : {&no_samples, &no_bus}) {
+        call->note_on(5'000'000, 0, 60, 1.f);
+        call->changes.add(3, 0, 0.5);
+        call->changes.add(midi_id(1), -4, 1.);
+        engine->values.clear();
+        EXPECT_EQ(processor.process(call->data), kResultOk);
+        EXPECT_EQ(engine->take_notes(), "play 0 60 127 0; set 3 0.5; cc 0 1 127");
+    }
+}
+
+TEST_F(FrontEnd, NotesBecomeMidiValues)
+{
+    const struct
+    {
+        int channel, key;
+        float velocity, tuning;
+        const char* expected;
+    } cases[] = {
+        {2, 60, 0.5f, 0.f, "play 2 60 63 0"},
+        {2, 60, 0.f, 0.f, "release 2 60 0"},
+        {2, 60, 7.f, 0.f, "play 2 60 127 0"},
+        {0, 60, 1.f, -12.9f, "play 0 60 127 -12"},
+        {0, 60, 1.f, 250.f, "play 0 60 127 127"},
+        {16, 60, 1.f, 0.f, ""},
+        {-1, 60, 1.f, 0.f, ""},
+        {0, 128, 1.f, 0.f, ""},
+        {0, -1, 1.f, 0.f, ""},
+    };
+    for (const auto& c : cases) {
+        Call call(0);
+        call.note_on(0, c.channel, c.key, c.velocity, c.tuning);
+        processor.process(call.data);
+        EXPECT_EQ(engine->take_notes(), c.expected)
+            << c.channel << ' ' << c.key << ' ' << c.velocity << ' ' << c.tuning;
+    }
+    for (int velocity = 1; velocity < 128; ++velocity) {
+        Call call(0);
+        call.note_on(0, 0, 60, float(velocity) / 127.f);
+        processor.process(call.data);
+        EXPECT_EQ(engine->take_notes(), "play 0 60 " + std::to_string(velocity) + " 0");
+    }
+}
+
+TEST_F(FrontEnd, ControllersComeAsParameters)
+{
+    const struct
+    {
+        ParamID id;
+        double value;
+        const char* expected;
+    } cases[] = {
+        {midi_id(7, 15), 100 / 127., "cc 15 7 100"},
+        {midi_id(120), 0.5, "all off"},
+        {midi_id(123, 3), 0., "all off"},
+        {midi_id(128, 2), 1., "pressure 2 127"},
+        {midi_id(129, 1), 0.5, "bend 1 -1"},
+        {midi_id(129, 1), 0., "bend 1 -8192"},
+        {midi_id(129, 1), 1., "bend 1 8191"},
+        {midi_id(129, 1), 8192 / 16383., "bend 1 0"},
+        {20483, 0.25, "set 20483 0.25"},
+        {655, 0.25, "set 655 0.25"},
+        {655, std::nan(""), ""},
+    };
+    for (const auto& c : cases) {
+        Call call(0);
+        call.changes.add(c.id, 0, c.value);
+        processor.process(call.data);
+        EXPECT_EQ(engine->take_notes(), c.expected);
+    }
+}
+
+TEST_F(FrontEnd, AutomationTakesItsLastValueAtOnce)
+{
+    Call call(64);
+    call.changes.add(5, 10, 0.25);
+    call.changes.add(5, 60, 0.75);
+    processor.process(call.data);
+    EXPECT_EQ(engine->take_notes(), "set 5 0.75; block; block");
+    processor.process(call.data);
+    EXPECT_EQ(engine->take_notes(), "block; block") << "nothing has changed";
+}
+
+TEST_F(FrontEnd, TheSideChainIsHeardOneBlockLater)
+{
+    std::vector<float> sent(100);
+    std::iota(sent.begin(), sent.end(), 1.f);
+    Call call(100);
+    std::copy(sent.begin(), sent.end(), call.memory[0].begin()); // hosts pass the same memory for both ways
+    call.data.numInputs = 1;
+    call.data.inputs = call.buses.data();
+    processor.process(call.data);
+    EXPECT_TRUE(engine->input_connected);
+    ASSERT_EQ(engine->heard.size(), 128u);
+    EXPECT_TRUE(std::equal(sent.begin(), sent.begin() + 96, engine->heard.begin() + 32));
+    EXPECT_EQ(call.memory[0][99], 100.f);
+
+    AudioBusBuffers without_buffers;
+    call.data.inputs = &without_buffers;
+    processor.process(call.data);
+    EXPECT_FALSE(engine->input_connected);
+}
+
+TEST_F(FrontEnd, ScenesPlayOnlyWhereTheHostTakesAllOutputs)
+{
+    const struct
+    {
+        int buses;
+        bool active;
+        float second, third;
+    } cases[] = {{3, true, 100000.f, 200000.f}, {3, false, 0.f, 0.f}, {2, true, 0.f, 0.f}};
+    for (const auto& c : cases) {
+        engine->scenes_have_outputs = c.active;
+        Call call(32, c.buses);
+        processor.process(call.data);
+        const float count = call.memory[0][5];
+        EXPECT_GT(count, 0.f);
+        EXPECT_EQ(call.memory[3][5], c.second > 0.f ? c.second + count : 0.f);
+        if (c.buses > 2) {
+            EXPECT_EQ(call.memory[4][5], c.third > 0.f ? c.third + count : 0.f);
+        }
+    }
+}
+
+TEST_F(FrontEnd, TheSongMovesOnWithTheBlocks)
+{
+    ProcessContext context{};
+    context.sampleRate = 48000.;
+    context.tempo = 90.;
+    context.projectTimeMusic = 16.;
+    context.timeSigNumerator = 3;
+    context.timeSigDenominator = 8;
+    context.state = ProcessContext::kPlaying | ProcessContext::kProjectTimeMusicValid |
+                    ProcessContext::kTempoValid | ProcessContext::kTimeSigValid;
+    constexpr double block = 90. / 60. * BLOCK_SIZE / 48000.;
+    const TimeData& time = engine->time_data;
+
+    Call call(64);
+    call.data.processContext = &context;
+    processor.process(call.data);
+    EXPECT_DOUBLE_EQ(time.song_position, 16. + 2. * block);
+    EXPECT_EQ(time.tempo, 90.);
+    EXPECT_EQ(time.time_sig_numerator, 3);
+    EXPECT_EQ(time.time_sig_denominator, 8);
+
+    context.state &= ~uint32(ProcessContext::kPlaying); // time goes on for what moves with the tempo
+    processor.process(call.data);
+    EXPECT_DOUBLE_EQ(time.song_position, 16. + 4. * block);
+
+    call.data.processContext = nullptr;
+    processor.process(call.data);
+    EXPECT_DOUBLE_EQ(time.song_position, 16. + 4. * block);
+    EXPECT_EQ(time.tempo, 120.);
+    EXPECT_EQ(time.time_sig_numerator, 4);
+    EXPECT_EQ(time.time_sig_denominator, 4);
+}
