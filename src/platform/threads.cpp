@@ -5,10 +5,11 @@
 #include <xmmintrin.h>
 
 static constexpr unsigned flush_results_and_inputs = 0x8040;
+static constexpr unsigned no_exceptions_trap = 0x1F80;
 
 FlushDenormals::FlushDenormals() : previous(_mm_getcsr())
 {
-    _mm_setcsr(unsigned(previous) | flush_results_and_inputs);
+    _mm_setcsr(flush_results_and_inputs | no_exceptions_trap);
 }
 
 FlushDenormals::~FlushDenormals()
@@ -23,7 +24,7 @@ static constexpr unsigned long long flush_to_zero = 1ull << 24;
 FlushDenormals::FlushDenormals()
 {
     asm volatile("mrs %0, fpcr" : "=r"(previous));
-    asm volatile("msr fpcr, %0" : : "r"(previous | flush_to_zero));
+    asm volatile("msr fpcr, %0" : : "r"(flush_to_zero));
 }
 
 FlushDenormals::~FlushDenormals()

@@ -1,7 +1,7 @@
 #pragma once
 
-// Denormal numbers become zero while this object lives: they would slow every filter down.
-// New threads set this for themselves.
+// Denormal numbers become zero while this object lives: they would slow every filter down. Results are rounded
+// to the nearest and nothing traps, whatever the host has set. New threads set this for themselves.
 class FlushDenormals
 {
 public:
