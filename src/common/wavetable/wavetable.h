@@ -2,18 +2,23 @@
 
 #include "common/wavetable/wavetable_request.h"
 
-#include <array>
+#include <algorithm>
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <span>
-#include <string>
+#include <utility>
 #include <vector>
 
 // The 12 bytes in front of the samples in files and patches, little-endian.
 struct WavetableHeader
 {
-    enum Flag : std::uint16_t { one_shot_sample = 1, samples_are_int16 = 4, halve_int16 = 8 };
+    enum Flag : std::uint16_t
+    {
+        one_shot_sample = 1,
+        samples_are_int16 = 4,
+        halve_int16 = 8
+    };
 
     char tag[4];
     std::uint32_t size;  // samples for each table
@@ -24,44 +29,76 @@ struct WavetableHeader
 };
 static_assert(sizeof(WavetableHeader) == 12);
 
-// A set of single-cycle tables (or slices of a sample) as floats and as 16-bit integers, each with halved copies
-// for high pitches. Tables 0 to 2 can always be read once it is ready.
-class Wavetable
+// A set of single-cycle tables (or slices of a sample) as floats and as 16-bit integers, each with halved
+// copies for high pitches. Tables 0 to 2 can always be read once it is ready.
+class WavetableData
 {
 public:
     static constexpr int max_tables = 512;
     static constexpr int max_size = 4096;
-    static constexpr int max_levels = 16;
+    static constexpr int silent_tables = 3; // behind the slices of a sample
+    static constexpr int padding = 4; // samples on both sides of a 16-bit table, which go on in its circle
 
     bool ready = false;
     int size = 0;
     int n_tables = 0; // with the silent ones
+    int levels = 0;   // of half the size each, down to 2 samples
     int size_po2 = 0;
     int flags = 0;
     float dt = 0.f; // 1 / size
 
-    // Null where there is none. 16-bit tables begin with 4 samples of padding.
-    const float* table_f32(int level, int table) const { return float_tables[level][table]; }
-    const std::int16_t* table_i16(int level, int table) const { return int_tables[level][table]; }
-
-    WavetableRequest request;                 // for another table
-    std::atomic<int> current_id{-1};          // index in the storage's list, -1 for tables from elsewhere
-    std::atomic<bool> refresh_display{true};  // another table has come
-
-    Wavetable();
-    Wavetable(const Wavetable&) = delete;
-    Wavetable& operator=(const Wavetable&) = delete;
+    // Null where there is none. 16-bit tables begin with their padding.
+    const float* table_f32(int level, int table) const
+    {
+        return has(level, table) ? floats.data() + float_place(level, table) : nullptr;
+    }
+    const std::int16_t* table_i16(int level, int table) const
+    {
+        return has(level, table) ? ints.data() + int_place(level, table) : nullptr;
+    }
 
     // False, with nothing changed, for a header outside the limits or a source that is too short.
     bool build_from_data(std::span<const std::byte> samples, const WavetableHeader&, bool append_silence);
-    void copy_from(const Wavetable&);
-    void swap(Wavetable&); // the tables only, not the requests
 
 private:
-    using FloatTables = std::array<std::array<float*, max_tables>, max_levels>;
-    using IntTables = std::array<std::array<std::int16_t*, max_tables>, max_levels>;
-    FloatTables float_tables{};
-    IntTables int_tables{};
-    std::vector<float> data_f32;
-    std::vector<std::int16_t> data_i16;
+    int table_count() const { return std::max(n_tables, 3); }
+    bool has(int level, int table) const
+    {
+        return level >= 0 && level < levels && table >= 0 && table < table_count();
+    }
+
+    // All tables of a level lie in a row, and the levels one after the other.
+    std::size_t float_place(int level, int table) const
+    {
+        const int length = size >> level;
+        return std::size_t(2 * (size - length)) * table_count() + std::size_t(table) * length;
+    }
+    std::size_t int_place(int level, int table) const
+    {
+        return float_place(level, table) + std::size_t(2 * padding) * (level * table_count() + table);
+    }
+
+    void read_samples(std::span<const std::byte>, int count);
+    void halve_floats(int level);
+    void halve_ints(int level);
+    void pad(int level, int table);
+
+    std::vector<float> floats;
+    std::vector<std::int16_t> ints;
+};
+
+// The tables of an oscillator, with what the editor and the storage tell each other about them.
+class Wavetable : public WavetableData
+{
+public:
+    WavetableRequest request;                // for another table
+    std::atomic<int> current_id{-1};         // index in the storage's list, -1 for tables from elsewhere
+    std::atomic<bool> refresh_display{true}; // another table has come
+
+    void copy_from(const Wavetable& other)
+    {
+        WavetableData::operator=(other);
+        current_id = other.current_id.load();
+    }
+    void swap(Wavetable& other) noexcept { std::swap<WavetableData>(*this, other); } // nothing else
 };
