@@ -51,6 +51,12 @@ std::optional<double> read_float(std::string_view text)
     return number && std::isnan(*number) ? std::nullopt : number;
 }
 
+std::string numbered(const char* stem, int number)
+{
+    std::string text = stem;
+    return text += std::to_string(number);
+}
+
 std::string note_name(int note, int octave_offset)
 {
     static const char* const names[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};

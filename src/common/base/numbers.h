@@ -14,4 +14,5 @@ std::string general_text(double value, int digits = 6); // the shorter of plain 
 std::optional<int> read_int(std::string_view text);
 std::optional<double> read_float(std::string_view text); // "inf" counts, "nan" doesn't
 
+std::string numbered(const char* stem, int number); // "osc", 2 -> "osc2"
 std::string note_name(int note, int octave_offset); // note 60 with offset 1 is "C4"

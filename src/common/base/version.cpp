@@ -1,0 +1,4 @@
+#include "common/base/version.h"
+
+const char* const program_version = OVRIN_VERSION;
+const char* const program_website = OVRIN_WEBSITE;
