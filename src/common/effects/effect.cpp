@@ -51,5 +51,8 @@ void declare_effect(FxStorage& slot, DeclareOptions options)
     type->init_ctrltypes();
     if (options.upgrade_from_revision >= 0)
         type->apply_revision_fixups(options.upgrade_from_revision, OvrinPatch::current_revision);
-    if (options.set_defaults) type->set_default_values();
+    if (options.set_defaults) {
+        for (Parameter& parameter : slot.p) parameter.value = parameter.default_value;
+        type->set_default_values();
+    }
 }

@@ -32,6 +32,7 @@ void declare_oscillator(OscillatorStorage& slot, int scene, int osc, DeclareOpti
     if (options.upgrade_from_revision >= 0)
         type->apply_revision_fixups(options.upgrade_from_revision, OvrinPatch::current_revision);
     if (options.set_defaults) {
+        for (Parameter& parameter : slot.p) parameter.value = parameter.default_value;
         type->set_default_values();
         type->reset_extra_data();
     }

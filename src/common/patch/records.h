@@ -66,6 +66,7 @@ struct OscillatorStorage : CountedSetUserData
     OscillatorExtraData extra;
 
     int count() const override { return wt.n_tables; }
+    bool plays_wavetable() const { return type.value.i == ot_wavetable || type.value.i == ot_window; }
 };
 
 struct FxStorage

@@ -1,0 +1,143 @@
+#include "common/patch/patch.h"
+
+#include "common/patch/lfo_functions.h"
+#include "common/patch/parameter_list.h"
+#include "common/patch/slot_types.h"
+
+#include <cstring>
+
+namespace
+{
+// Where a parameter stands in a new patch. Its default, the place that a double click returns to, moves
+// along.
+void set_float(Parameter& parameter, float value)
+{
+    parameter.value.f = parameter.default_value.f = value;
+}
+
+struct EnvelopeDefaults
+{
+    float decay, sustain, release;
+    int attack_shape, decay_shape, release_shape;
+};
+constexpr EnvelopeDefaults envelope_defaults[n_envelopes] = {
+    {-2.f, 1.f, -5.f, 1, 1, 2}, // amplitude
+    {-2.f, 0.f, -2.f, 1, 1, 1}, // filter
+};
+
+void init_envelope(ADSRStorage& envelope, const EnvelopeDefaults& defaults)
+{
+    set_float(envelope.attack, envelope.attack.min_value.f);
+    set_float(envelope.decay, defaults.decay);
+    set_float(envelope.sustain, defaults.sustain);
+    set_float(envelope.release, defaults.release);
+    envelope.attack_shape.value.i = defaults.attack_shape;
+    envelope.decay_shape.value.i = defaults.decay_shape;
+    envelope.release_shape.value.i = defaults.release_shape;
+}
+
+void init_lfo(LFOStorage& lfo)
+{
+    set_float(lfo.delay, lfo.delay.min_value.f);
+    set_float(lfo.attack, lfo.attack.min_value.f);
+    set_float(lfo.sustain, lfo.sustain.max_value.f);
+    set_float(lfo.release, lfo.release.max_value.f);
+    set_float(lfo.magnitude, 1.f);
+    lfo.hold.value.f = lfo.hold.min_value.f;
+    lfo.decay.value.f = 0.f;
+    lfo.trigmode.value.i = 1;
+    lfo.rate.deactivated = false;
+}
+
+void init_oscillator(OscillatorStorage& osc)
+{
+    osc.type.value.i = ot_classic;
+    osc.keytrack.value.i = true;
+    osc.retrigger.value.i = false;
+    osc.pending_settings = nullptr;
+    osc.pending_type = -1;
+    if (osc.wt.ready)
+        osc.wt.request.cancel();
+    else
+        osc.wt.request.load(0); // a new instance begins with the first wavetable of the list
+}
+
+void init_scene(SceneStorage& scene)
+{
+    for (OscillatorStorage& osc : scene.osc) init_oscillator(osc);
+
+    scene.portamento.value = scene.portamento.min_value;
+    for (Parameter* parameter : {&scene.send_fx[0], &scene.send_fx[1], &scene.lowcut}) {
+        parameter->value = parameter->min_value;
+        parameter->per_voice = false; // they work on the sum of the voices
+    }
+    scene.lowcut.deactivated = false;
+
+    scene.fm_depth.value.f = -24.f;
+    scene.ktrkroot.value.i = 60;
+    scene.volume.value.f = 0.890899f;
+    scene.pan2.value.f = 1.f;
+    for (int m = 0; m < SceneStorage::n_mixer_sources; ++m) {
+        scene.mixer[m].mute.value.i = m != SceneStorage::mix_o1;
+        scene.mixer[m].route.value.i = 1;
+    }
+    scene.pbrange_up.value.i = scene.pbrange_dn.value.i = 2;
+
+    for (int e = 0; e < n_envelopes; ++e) init_envelope(scene.adsr[e], envelope_defaults[e]);
+    for (LFOStorage& lfo : scene.lfo) init_lfo(lfo);
+}
+}
+
+OvrinPatch::OvrinPatch(ParameterContext* storage)
+{
+    build_parameter_list(*this, storage);
+    polylimit.value.i = 16;
+    splitkey.value.i = 60;
+    volume.value.f = 0.f;
+
+    init_default_values();
+    for (int s = 0; s < n_scenes; ++s) {
+        for (int o = 0; o < n_oscs; ++o) declare_oscillator(scene[s].osc[o], s, o, {.set_defaults = true});
+        for (FilterStorage& filter : scene[s].filterunit) filter.type.set_user_data(&filter_selector_mapper);
+        for (LFOStorage& lfo : scene[s].lfo) {
+            lfo.start_phase.dynamic_name = &lfo_phase_name;
+            lfo.start_phase.dynamic_deactivation = &lfo_rate_phase_deactivation;
+            lfo.rate.dynamic_deactivation = &lfo_rate_phase_deactivation;
+        }
+    }
+}
+
+void OvrinPatch::init_default_values()
+{
+    for (Parameter* parameter : param_ptr) {
+        if (parameter == &volume || parameter == &fx_bypass || parameter == &polylimit) continue;
+        parameter->value = parameter->default_value;
+        parameter->reset_option_flags();
+    }
+    polylimit.value.i = 16;
+    character.value.i = 1;
+    for (int s = 0; s < n_scenes; ++s) {
+        init_scene(scene[s]);
+        for (StepSequencerStorage& sequence : stepsequences[s]) sequence = {};
+    }
+    for (char* label : custom_controller_label) std::strcpy(label, "-");
+}
+
+void OvrinPatch::refresh_control_types(OscillatorStorage* osc_to_init)
+{
+    for (int s = 0; s < n_scenes; ++s)
+        for (int o = 0; o < n_oscs; ++o) {
+            OscillatorStorage& osc = scene[s].osc[o];
+            declare_oscillator(osc, s, o, {.set_defaults = &osc == osc_to_init});
+        }
+}
+
+void OvrinPatch::copy_global_values(ParameterValue* out) const
+{
+    for (int i = 0; i < n_global_params; ++i) out[i] = param_ptr[i]->value;
+}
+
+void OvrinPatch::copy_scene_values(ParameterValue* out, int s) const
+{
+    for (int i = 0; i < n_scene_params; ++i) out[i] = param_ptr[scene_start[s] + i]->value;
+}
