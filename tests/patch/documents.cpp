@@ -1,0 +1,169 @@
+#include "common/patch/mseg_model.h"
+#include "platform/dialogs.h"
+#include "support.h"
+
+// Documents as older versions, other programs and accidents leave them.
+
+namespace
+{
+std::string document(int revision, const std::string& parameters, const std::string& rest = "")
+{
+    return "<patch revision=\"" + std::to_string(revision) + "\"><parameters>" + parameters +
+           "</parameters>" + rest + "</patch>";
+}
+
+std::string element(const std::string& name, const std::string& value, const char* type = "0")
+{
+    return "<" + name + " type=\"" + type + "\" value=\"" + value + "\"/>";
+}
+
+float number(const Parameter& parameter)
+{
+    return parameter.value_kind == ValueKind::floating ? parameter.value.f : float(parameter.value.i);
+}
+}
+
+TEST(OldPatches, SoundAsTheyDid)
+{
+    const auto filter = [](int type, int subtype) {
+        return element("a_filter1_type", std::to_string(type)) +
+               element("a_filter1_subtype", std::to_string(subtype)) +
+               element("a_filter1_resonance", "0.5", "2");
+    };
+    const std::string stereo =
+        element("a_fb_config", "5") + element("a_pan", "-0.5", "2") + element("a_pan2", "1", "2");
+    const std::string type = "a_filter1_type", subtype = "a_filter1_subtype";
+
+    struct Case
+    {
+        int revision;
+        std::string parameters, name;
+        float upgraded;
+    };
+    const Case cases[] = {
+        {0, element("a_env2_attack_shape", "1"), "a_env2_attack_shape", 2},
+        {1, element("b_lfo3_decay", "5", "2"), "b_lfo3_sustain", 1},
+        {1, element("b_lfo3_decay", "4", "2"), "b_lfo3_sustain", 0},
+        {2, filter(9, 0), type, 25},
+        {2, filter(9, 0), subtype, 1},
+        {2, filter(3, 0), subtype, 3},
+        {3, filter(9, 0), type, 25},
+        {3, filter(9, 0), subtype, 0},
+        {4, stereo, "a_pan", 0},
+        {4, stereo, "a_pan2", 1},
+        {7, stereo, "a_pan", 0.25},
+        {7, stereo, "a_pan2", 0.75},
+        {8, stereo, "a_pan", -0.5},
+        {5, filter(1, 2), "a_filter1_resonance", 0.458837f},
+        {5, filter(2, 2), "a_filter1_resonance", 0.471429f},
+        {5, filter(1, 2), subtype, 0},
+        {7, filter(1, 2), subtype, 1},
+        {7, filter(7, 0), subtype, 1},
+        {8, filter(1, 2), subtype, 2},
+        {9, element("character", "2"), "character", 0},
+        {10, element("character", "2"), "character", 2},
+        {14, filter(6, 4), type, 23},
+        {14, filter(6, 4), subtype, 1},
+        {14, filter(7, 1), type, 7},
+        {14, filter(11, 6), type, 20},
+        {14, filter(11, 6), subtype, 1},
+        {15, filter(11, 3), type, 11},
+        {15, element("polylimit", "8"), "polylimit", 16},
+        {16, element("polylimit", "8"), "polylimit", 8},
+        {12, element("a_pbrange_up", "12.000000", "2"), "a_pbrange_up", 12},
+    };
+    const auto patch = new_patch();
+    for (const Case& old : cases) {
+        SCOPED_TRACE("revision " + std::to_string(old.revision) + " " + old.name + " in " + old.parameters);
+        ASSERT_TRUE(patch->load_xml(document(old.revision, old.parameters), {}));
+        EXPECT_NEAR(number(parameter(*patch, old.name)), old.upgraded, 1e-5);
+    }
+}
+
+TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
+{
+    const auto patch = new_patch();
+    const std::string parameters = "<a_filter1_cutoff type=\"2\" value=\"3\">"
+                                   "<modrouting source=\"13\" depth=\"1\"/>"
+                                   "<modrouting source=\"14\" depth=\"2\"/></a_filter1_cutoff>"
+                                   "<a_drift type=\"2\" value=\"0\"/>";
+    const std::string mseg = "<msegs><mseg scene=\"1\" i=\"8\" editMode=\"1\" activeSegments=\"1\">"
+                             "<segments><segment duration=\"1\" v0=\"0.5\" nv1=\"-1\"/></segments>"
+                             "</mseg></msegs>";
+
+    ASSERT_TRUE(patch->load_xml(document(8, parameters, mseg), {}));
+    ASSERT_EQ(patch->scene[0].modulation_scene.size(), 1u);
+    EXPECT_EQ(patch->scene[0].modulation_scene[0].source_id, 13);
+    ASSERT_EQ(patch->scene[0].modulation_voice.size(), 1u);
+    EXPECT_EQ(patch->scene[0].modulation_voice[0].source_id, 15)
+        << "there were seven macros, now there are eight";
+    EXPECT_FALSE(patch->scene[0].drift.extend_range);
+    EXPECT_EQ(patch->scene[0].mono_voice_priority, 0);
+    EXPECT_FALSE(patch->correctly_tuned_comb_filter);
+    EXPECT_EQ(patch->performance.tuning_application_mode, 0);
+    EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, 0.5f) << "cycles used to end where they began";
+
+    ASSERT_TRUE(patch->load_xml(document(16, parameters, mseg), {}));
+    EXPECT_EQ(patch->scene[0].modulation_scene.size(), 2u);
+    EXPECT_TRUE(patch->scene[0].drift.extend_range);
+    EXPECT_TRUE(patch->correctly_tuned_comb_filter);
+    EXPECT_EQ(patch->performance.tuning_application_mode, 1);
+    EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, -1.f);
+}
+
+TEST(NewerPatches, LoadWithAWarning)
+{
+    std::string title;
+    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string& shown) {
+        title = shown;
+        return 1;
+    });
+    const auto patch = new_patch();
+    EXPECT_TRUE(patch->load_xml(document(16, element("a_pan", "0.5", "2")), {}));
+    EXPECT_EQ(title, "");
+    EXPECT_TRUE(patch->load_xml(document(17, element("a_pan", "0.25", "2")), {}));
+    EXPECT_EQ(title, "Ovrin Patch Version Mismatch");
+    EXPECT_EQ(patch->scene[0].pan.value.f, 0.25f);
+    PlatformDialogs::set_sink({});
+}
+
+TEST(HostileDocuments, CannotLeadPastATable)
+{
+    const std::string parameters =
+        element("a_filter1_type", "99") + element("a_filter1_subtype", "99") + element("a_fb_config", "-3") +
+        element("scene_active", "7") + element("fx1_type", "500") + element("a_osc1_type", "-1") +
+        element("a_pan", "inf", "2") + element("a_pan2", "1e99", "2") + element("a_ws_drive", "-1") +
+        element("a_mute_o1", "512") + "<a_cutoff/>" +
+        "<a_filter1_cutoff type=\"2\" value=\"1\"><modrouting source=\"41\" depth=\"1\"/>"
+        "<modrouting source=\"0\" depth=\"1\"/><modrouting source=\"7\" depth=\"nan\"/>"
+        "<modrouting source=\"7\"/></a_filter1_cutoff>"
+        "<a_octave type=\"2\" value=\"1\"><modrouting source=\"7\" depth=\"1\"/></a_octave>";
+    const std::string rest =
+        "<extraoscdata><x scene=\"0\" osc=\"3\" extra_n=\"1\"/><x scene=\"0\" osc=\"1\" extra_n=\"65\"/>"
+        "</extraoscdata><stepsequences><sequence scene=\"1\" i=\"2\" loop_start=\"-4\" loop_end=\"900\"/>"
+        "<sequence scene=\"2\" i=\"2\"/></stepsequences><msegs><mseg scene=\"0\" i=\"-1\"/>"
+        "<mseg scene=\"0\" i=\"0\" activeSegments=\"129\" axisWidth=\"-inf\"/></msegs>"
+        "<customcontroller><entry i=\"8\" label=\"x\"/><entry i=\"0\" label=\"ABCDEFGHIJKLMNü\"/>"
+        "</customcontroller>";
+    const auto patch = new_patch();
+    ASSERT_TRUE(patch->load_xml(document(16, parameters, rest), {}));
+
+    const SceneStorage& scene = patch->scene[0];
+    EXPECT_EQ(scene.filterunit[0].type.value.i, 32);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 7) << "the last of eight";
+    EXPECT_EQ(scene.fb_config.value.i, 0);
+    EXPECT_EQ(patch->scene_active.value.i, 1);
+    EXPECT_EQ(patch->fx[0].type.value.i, 0);
+    EXPECT_EQ(scene.osc[0].type.value.i, ot_sine);
+    EXPECT_EQ(scene.pan.value.f, 0.f);
+    EXPECT_EQ(scene.pan2.value.f, 0.f);
+    EXPECT_EQ(scene.wsunit.drive.value.f, 0.f) << "the bits of -1 are no number";
+    EXPECT_TRUE(scene.mixer[SceneStorage::mix_o1].mute.value.b);
+    EXPECT_TRUE(scene.modulation_scene.empty() && scene.modulation_voice.empty());
+    EXPECT_EQ(scene.osc[1].extra.count, 0);
+    EXPECT_EQ(patch->stepsequences[1][2].loop_start, 0);
+    EXPECT_EQ(patch->stepsequences[1][2].loop_end, 15);
+    EXPECT_EQ(patch->msegs[0][0].n_activeSegments, 128);
+    EXPECT_EQ(patch->msegs[0][0].axisWidth, -1.f);
+    EXPECT_STREQ(patch->custom_controller_label[0], "ABCDEFGHIJKLMN") << "no half characters";
+}
