@@ -215,6 +215,26 @@ TEST(HalfbandResampler, changes_the_rate_without_images_or_aliases)
         ASSERT_NEAR(out[i + 1] + out[i - 1], 2. * std::cos(0.7) * out[i], 2e-5);
 }
 
+TEST(OnePoleLag, takes_its_first_value_at_once_and_glides_to_others)
+{
+    OnePoleLag<double> lag;
+    lag.new_value(5.);
+    EXPECT_EQ(lag.value, 5.);
+    lag.new_value(7.);
+    OnePoleLag<double> in_blocks = lag;
+    EXPECT_NEAR(lag.process(), 5.008, 1e-9);
+
+    // A block of steps at once is the same glide, before each step.
+    float block[64];
+    for (int i = 0; i < 3; ++i) in_blocks.process_block(block);
+    for (int i = 1; i < 128; ++i) lag.process();
+    for (float x : block) {
+        ASSERT_NEAR(x, lag.value, 2e-5);
+        lag.process();
+    }
+    EXPECT_NEAR(in_blocks.value, lag.value, 2e-5);
+}
+
 TEST(OscillatorCharacterFilter, colours_the_treble_only)
 {
     for (const float rate : {44100.f, 96000.f}) {

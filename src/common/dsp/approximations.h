@@ -7,7 +7,7 @@
 //
 //                      for                       largest error
 // fast_sin, fast_cos   |x| up to 8000 radians    1.2e-7 (4e-7 at the far end)
-// ..._2pi              |phase| up to 2^20        1.2e-7
+// ..._2pi              |phase| up to 2^19        1.2e-7
 // fast_exp2            -126 to 127, limited      1.5e-7 of the result
 // fast_exp             -87 to 88, limited        2e-7 of the result
 // fast_log2            above 0                   2e-7 of the result
@@ -43,14 +43,10 @@ inline f4 exp2_minus_1(f4 r)
                      r * (0.0555031055f + r * (0.00961769298f + r * (0.00134066438f + r * 0.00015594677f)))));
 }
 
-inline f4 flip_sign_of_odd(f4 x, i4 half_turns)
-{
-    return x ^ from_bits(half_turns << 31);
-}
-inline f4 power_of_two(i4 exponent)
-{
-    return from_bits((exponent + 127) << 23);
-}
+// clang-format off
+inline f4 flip_sign_of_odd(f4 x, i4 half_turns) { return x ^ from_bits(half_turns << 31); }
+inline f4 power_of_two(i4 exponent) { return from_bits((exponent + 127) << 23); }
+// clang-format on
 
 // x - n pi, with pi in parts of which the first two times n are exact.
 inline f4 without_half_turns(f4 x, f4 n)
@@ -88,24 +84,27 @@ inline void fast_sin_cos(f4 x, f4& sine, f4& cosine)
     polynomial::turn_quarters(n, polynomial::without_half_turns(x, to_float(n) * 0.5f), sine, cosine);
 }
 
-// Of 2 pi x: the cheapest way for an oscillator that counts its phase in cycles.
+// Of 2 pi x: the cheapest way for an oscillator that counts its phase in cycles. Adding a large number whose
+// last bit stands for a half (or a quarter) leaves the count of them in its bits.
 inline f4 fast_sin_2pi(f4 phase)
 {
-    const i4 n = to_int_nearest(phase * 2.f);
-    return polynomial::flip_sign_of_odd(polynomial::sine((phase - to_float(n) * 0.5f) * 6.28318531f), n);
+    const f4 halves = phase + 6291456.f;
+    const f4 rest = phase - (halves - 6291456.f);
+    return polynomial::flip_sign_of_odd(polynomial::sine(rest * 6.28318531f), bits_of(halves));
 }
 
 inline f4 fast_cos_2pi(f4 phase)
 {
-    const i4 n = to_int_nearest(phase * 2.f - 0.5f);
-    const f4 rest = phase - (to_float(n) * 0.5f + 0.25f);
-    return polynomial::flip_sign_of_odd(polynomial::sine(rest * 6.28318531f), n + 1);
+    const f4 halves = (phase + 0.25f) + 6291456.f;
+    const f4 rest = phase - (halves - 6291456.f - 0.25f);
+    return polynomial::flip_sign_of_odd(polynomial::sine(rest * 6.28318531f), bits_of(halves));
 }
 
 inline void fast_sin_cos_2pi(f4 phase, f4& sine, f4& cosine)
 {
-    const i4 n = to_int_nearest(phase * 4.f);
-    polynomial::turn_quarters(n, (phase - to_float(n) * 0.25f) * 6.28318531f, sine, cosine);
+    const f4 quarters = phase + 3145728.f;
+    const f4 rest = phase - (quarters - 3145728.f);
+    polynomial::turn_quarters(bits_of(quarters), rest * 6.28318531f, sine, cosine);
 }
 
 inline f4 fast_exp2(f4 x)
@@ -147,38 +146,16 @@ inline f4 fast_tanh(f4 x)
     return (e / (e + 2.f)) | (x & f4(-0.f));
 }
 
-inline float fast_sin(float x)
-{
-    return fast_sin(f4(x)).first();
-}
-inline float fast_cos(float x)
-{
-    return fast_cos(f4(x)).first();
-}
-inline float fast_sin_2pi(float phase)
-{
-    return fast_sin_2pi(f4(phase)).first();
-}
-inline float fast_cos_2pi(float phase)
-{
-    return fast_cos_2pi(f4(phase)).first();
-}
-inline float fast_exp2(float x)
-{
-    return fast_exp2(f4(x)).first();
-}
-inline float fast_exp(float x)
-{
-    return fast_exp(f4(x)).first();
-}
-inline float fast_log2(float x)
-{
-    return fast_log2(f4(x)).first();
-}
-inline float fast_tanh(float x)
-{
-    return fast_tanh(f4(x)).first();
-}
+// clang-format off
+inline float fast_sin(float x) { return fast_sin(f4(x)).first(); }
+inline float fast_cos(float x) { return fast_cos(f4(x)).first(); }
+inline float fast_sin_2pi(float phase) { return fast_sin_2pi(f4(phase)).first(); }
+inline float fast_cos_2pi(float phase) { return fast_cos_2pi(f4(phase)).first(); }
+inline float fast_exp2(float x) { return fast_exp2(f4(x)).first(); }
+inline float fast_exp(float x) { return fast_exp(f4(x)).first(); }
+inline float fast_log2(float x) { return fast_log2(f4(x)).first(); }
+inline float fast_tanh(float x) { return fast_tanh(f4(x)).first(); }
+// clang-format on
 
 // x (x^6 + 378 x^4 + 17325 x^2 + 135135) / (28 x^6 + 3150 x^4 + 62370 x^2 + 135135); clamp x to +-5 first.
 inline f4 tanh_pade(f4 x)

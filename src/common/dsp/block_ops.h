@@ -24,15 +24,7 @@ void float_to_int16_block(const float* src, std::int16_t* dst, int count);
 void int16_to_float_block(const std::int16_t* src, float* dst, int count);
 void halve_int16_block(const std::int16_t* src, std::int16_t* dst, int count);
 
-inline int limit_range(int x, int low, int high)
-{
-    return std::max(std::min(x, high), low);
-}
-inline float limit_range(float x, float low, float high)
-{
-    return x > high ? high : x < low ? low : x;
-}
-inline double limit_range(double x, double low, double high)
-{
-    return x > high ? high : x < low ? low : x;
-}
+// clang-format off
+inline int limit_range(int x, int low, int high) { return std::max(std::min(x, high), low); }
+inline float limit_range(float x, float low, float high) { return x > high ? high : x < low ? low : x; }
+inline double limit_range(double x, double low, double high) { return x > high ? high : x < low ? low : x; }

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <emmintrin.h>
 
+// clang-format off
+
 // Four floats that are worked on at once: four voices, or four samples of one block.
 // Comparisons give a mask (all bits set where true) for select() and the bit operators.
 struct f4
@@ -28,89 +30,32 @@ struct f4
     float first() const { return _mm_cvtss_f32(v); }
 };
 
-inline f4 operator+(f4 a, f4 b)
-{
-    return _mm_add_ps(a.v, b.v);
-}
-inline f4 operator-(f4 a, f4 b)
-{
-    return _mm_sub_ps(a.v, b.v);
-}
-inline f4 operator*(f4 a, f4 b)
-{
-    return _mm_mul_ps(a.v, b.v);
-}
-inline f4 operator/(f4 a, f4 b)
-{
-    return _mm_div_ps(a.v, b.v);
-}
-inline f4 operator-(f4 a)
-{
-    return _mm_xor_ps(a.v, _mm_set1_ps(-0.f));
-}
+inline f4 operator+(f4 a, f4 b) { return _mm_add_ps(a.v, b.v); }
+inline f4 operator-(f4 a, f4 b) { return _mm_sub_ps(a.v, b.v); }
+inline f4 operator*(f4 a, f4 b) { return _mm_mul_ps(a.v, b.v); }
+inline f4 operator/(f4 a, f4 b) { return _mm_div_ps(a.v, b.v); }
+inline f4 operator-(f4 a) { return _mm_xor_ps(a.v, _mm_set1_ps(-0.f)); }
 
-inline f4 operator<(f4 a, f4 b)
-{
-    return _mm_cmplt_ps(a.v, b.v);
-}
-inline f4 operator<=(f4 a, f4 b)
-{
-    return _mm_cmple_ps(a.v, b.v);
-}
-inline f4 operator>(f4 a, f4 b)
-{
-    return _mm_cmpgt_ps(a.v, b.v);
-}
-inline f4 operator>=(f4 a, f4 b)
-{
-    return _mm_cmpge_ps(a.v, b.v);
-}
-inline f4 operator==(f4 a, f4 b)
-{
-    return _mm_cmpeq_ps(a.v, b.v);
-}
-inline f4 operator&(f4 a, f4 b)
-{
-    return _mm_and_ps(a.v, b.v);
-}
-inline f4 operator|(f4 a, f4 b)
-{
-    return _mm_or_ps(a.v, b.v);
-}
-inline f4 operator^(f4 a, f4 b)
-{
-    return _mm_xor_ps(a.v, b.v);
-}
+inline f4 operator<(f4 a, f4 b) { return _mm_cmplt_ps(a.v, b.v); }
+inline f4 operator<=(f4 a, f4 b) { return _mm_cmple_ps(a.v, b.v); }
+inline f4 operator>(f4 a, f4 b) { return _mm_cmpgt_ps(a.v, b.v); }
+inline f4 operator>=(f4 a, f4 b) { return _mm_cmpge_ps(a.v, b.v); }
+inline f4 operator==(f4 a, f4 b) { return _mm_cmpeq_ps(a.v, b.v); }
+inline f4 operator&(f4 a, f4 b) { return _mm_and_ps(a.v, b.v); }
+inline f4 operator|(f4 a, f4 b) { return _mm_or_ps(a.v, b.v); }
+inline f4 operator^(f4 a, f4 b) { return _mm_xor_ps(a.v, b.v); }
 
 inline f4 select(f4 mask, f4 where_true, f4 where_false)
 {
     return _mm_or_ps(_mm_and_ps(mask.v, where_true.v), _mm_andnot_ps(mask.v, where_false.v));
 }
-inline bool any(f4 mask)
-{
-    return _mm_movemask_ps(mask.v) != 0;
-}
+inline bool any(f4 mask) { return _mm_movemask_ps(mask.v) != 0; }
 
-inline f4 min(f4 a, f4 b)
-{
-    return _mm_min_ps(a.v, b.v);
-}
-inline f4 max(f4 a, f4 b)
-{
-    return _mm_max_ps(a.v, b.v);
-}
-inline f4 clamp(f4 x, f4 low, f4 high)
-{
-    return max(min(x, high), low);
-}
-inline f4 abs(f4 x)
-{
-    return _mm_andnot_ps(_mm_set1_ps(-0.f), x.v);
-}
-inline f4 sqrt(f4 x)
-{
-    return _mm_sqrt_ps(x.v);
-}
+inline f4 min(f4 a, f4 b) { return _mm_min_ps(a.v, b.v); }
+inline f4 max(f4 a, f4 b) { return _mm_max_ps(a.v, b.v); }
+inline f4 clamp(f4 x, f4 low, f4 high) { return max(min(x, high), low); }
+inline f4 abs(f4 x) { return _mm_andnot_ps(_mm_set1_ps(-0.f), x.v); }
+inline f4 sqrt(f4 x) { return _mm_sqrt_ps(x.v); }
 
 // Sum of the four lanes.
 inline float sum(f4 x)
@@ -126,22 +71,10 @@ inline float largest_lane(f4 x)
 }
 
 // Lanes 0 and 2, or 1 and 3, of a, then those of b.
-inline f4 even_lanes(f4 a, f4 b)
-{
-    return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(2, 0, 2, 0));
-}
-inline f4 odd_lanes(f4 a, f4 b)
-{
-    return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(3, 1, 3, 1));
-}
-inline f4 low_lanes(f4 a, f4 b)
-{
-    return _mm_movelh_ps(a.v, b.v);
-} // a0 a1 b0 b1
-inline f4 high_lanes(f4 a, f4 b)
-{
-    return _mm_movehl_ps(b.v, a.v);
-} // a2 a3 b2 b3
+inline f4 even_lanes(f4 a, f4 b) { return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(2, 0, 2, 0)); }
+inline f4 odd_lanes(f4 a, f4 b) { return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(3, 1, 3, 1)); }
+inline f4 low_lanes(f4 a, f4 b) { return _mm_movelh_ps(a.v, b.v); } // a0 a1 b0 b1
+inline f4 high_lanes(f4 a, f4 b) { return _mm_movehl_ps(b.v, a.v); } // a2 a3 b2 b3
 template <int a0, int a1, int b0, int b1> inline f4 pick(f4 a, f4 b)
 {
     return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(b1, b0, a1, a0));
@@ -153,6 +86,7 @@ inline f4 sums(f4 a, f4 b, f4 c, f4 d)
     const f4 ab = even_lanes(a, b) + odd_lanes(a, b), cd = even_lanes(c, d) + odd_lanes(c, d);
     return even_lanes(ab, cd) + odd_lanes(ab, cd);
 }
+inline void transpose(f4& a, f4& b, f4& c, f4& d) { _MM_TRANSPOSE4_PS(a.v, b.v, c.v, d.v); }
 
 // A mask from four words: 0 or -1 for each lane.
 inline f4 lane_mask(const std::int32_t* four_words)
@@ -168,52 +102,34 @@ struct i4
     i4() = default;
     i4(__m128i x) : v(x) {}
     i4(std::int32_t x) : v(_mm_set1_epi32(x)) {}
+    i4(std::int32_t a, std::int32_t b, std::int32_t c, std::int32_t d) : v(_mm_setr_epi32(a, b, c, d)) {}
     operator __m128i() const { return v; }
 
-    void store_unaligned(std::int32_t* p) const { _mm_storeu_si128(reinterpret_cast<__m128i*>(p), v); }
+    static i4 load_unaligned(const void* p) { return _mm_loadu_si128(static_cast<const __m128i*>(p)); }
+    std::int32_t first() const { return _mm_cvtsi128_si32(v); }
+    void store_unaligned(void* p) const { _mm_storeu_si128(static_cast<__m128i*>(p), v); }
 };
 
-inline i4 operator+(i4 a, i4 b)
-{
-    return _mm_add_epi32(a.v, b.v);
-}
-inline i4 operator-(i4 a, i4 b)
-{
-    return _mm_sub_epi32(a.v, b.v);
-}
-inline i4 operator&(i4 a, i4 b)
-{
-    return _mm_and_si128(a.v, b.v);
-}
-inline i4 operator<<(i4 a, int bits)
-{
-    return _mm_slli_epi32(a.v, bits);
-}
-inline i4 operator>>(i4 a, int bits)
-{
-    return _mm_srai_epi32(a.v, bits);
-} // keeps the sign
+inline i4 operator+(i4 a, i4 b) { return _mm_add_epi32(a.v, b.v); }
+inline i4 operator-(i4 a, i4 b) { return _mm_sub_epi32(a.v, b.v); }
+inline i4 operator&(i4 a, i4 b) { return _mm_and_si128(a.v, b.v); }
+inline i4 operator<<(i4 a, int bits) { return _mm_slli_epi32(a.v, bits); }
+inline i4 operator>>(i4 a, int bits) { return _mm_srai_epi32(a.v, bits); } // keeps the sign
 
-inline i4 to_int_nearest(f4 x)
+
+// a, a + b, a + b + c, a + b + c + d
+inline i4 running_sum(i4 x)
 {
-    return _mm_cvtps_epi32(x.v);
-} // ties to even
-inline i4 to_int_truncated(f4 x)
-{
-    return _mm_cvttps_epi32(x.v);
+    x = x + i4(_mm_slli_si128(x.v, 4));
+    return x + i4(_mm_slli_si128(x.v, 8));
 }
-inline f4 to_float(i4 x)
-{
-    return _mm_cvtepi32_ps(x.v);
-}
-inline i4 bits_of(f4 x)
-{
-    return _mm_castps_si128(x.v);
-}
-inline f4 from_bits(i4 x)
-{
-    return _mm_castsi128_ps(x.v);
-}
+inline i4 last_lane_everywhere(i4 x) { return _mm_shuffle_epi32(x.v, _MM_SHUFFLE(3, 3, 3, 3)); }
+
+inline i4 to_int_nearest(f4 x) { return _mm_cvtps_epi32(x.v); } // ties to even
+inline i4 to_int_truncated(f4 x) { return _mm_cvttps_epi32(x.v); }
+inline f4 to_float(i4 x) { return _mm_cvtepi32_ps(x.v); }
+inline i4 bits_of(f4 x) { return _mm_castps_si128(x.v); }
+inline f4 from_bits(i4 x) { return _mm_castsi128_ps(x.v); }
 
 // Two doubles: both channels of a filter, or two voices.
 struct d2
@@ -238,63 +154,21 @@ struct d2
     double second() const { return _mm_cvtsd_f64(_mm_unpackhi_pd(v, v)); }
 };
 
-inline d2 operator+(d2 a, d2 b)
-{
-    return _mm_add_pd(a.v, b.v);
-}
-inline d2 operator-(d2 a, d2 b)
-{
-    return _mm_sub_pd(a.v, b.v);
-}
-inline d2 operator*(d2 a, d2 b)
-{
-    return _mm_mul_pd(a.v, b.v);
-}
-inline d2 operator/(d2 a, d2 b)
-{
-    return _mm_div_pd(a.v, b.v);
-}
-inline d2 operator-(d2 a)
-{
-    return _mm_xor_pd(a.v, _mm_set1_pd(-0.));
-}
-inline d2 operator<(d2 a, d2 b)
-{
-    return _mm_cmplt_pd(a.v, b.v);
-}
-inline d2 operator<=(d2 a, d2 b)
-{
-    return _mm_cmple_pd(a.v, b.v);
-}
-inline d2 operator>(d2 a, d2 b)
-{
-    return _mm_cmpgt_pd(a.v, b.v);
-}
-inline d2 operator>=(d2 a, d2 b)
-{
-    return _mm_cmpge_pd(a.v, b.v);
-}
-inline d2 operator&(d2 a, d2 b)
-{
-    return _mm_and_pd(a.v, b.v);
-}
+inline d2 operator+(d2 a, d2 b) { return _mm_add_pd(a.v, b.v); }
+inline d2 operator-(d2 a, d2 b) { return _mm_sub_pd(a.v, b.v); }
+inline d2 operator*(d2 a, d2 b) { return _mm_mul_pd(a.v, b.v); }
+inline d2 operator/(d2 a, d2 b) { return _mm_div_pd(a.v, b.v); }
+inline d2 operator-(d2 a) { return _mm_xor_pd(a.v, _mm_set1_pd(-0.)); }
+inline d2 operator<(d2 a, d2 b) { return _mm_cmplt_pd(a.v, b.v); }
+inline d2 operator<=(d2 a, d2 b) { return _mm_cmple_pd(a.v, b.v); }
+inline d2 operator>(d2 a, d2 b) { return _mm_cmpgt_pd(a.v, b.v); }
+inline d2 operator>=(d2 a, d2 b) { return _mm_cmpge_pd(a.v, b.v); }
+inline d2 operator&(d2 a, d2 b) { return _mm_and_pd(a.v, b.v); }
 inline d2 select(d2 mask, d2 where_true, d2 where_false)
 {
     return _mm_or_pd(_mm_and_pd(mask.v, where_true.v), _mm_andnot_pd(mask.v, where_false.v));
 }
-inline bool any(d2 mask)
-{
-    return _mm_movemask_pd(mask.v) != 0;
-}
-inline d2 min(d2 a, d2 b)
-{
-    return _mm_min_pd(a.v, b.v);
-}
-inline d2 max(d2 a, d2 b)
-{
-    return _mm_max_pd(a.v, b.v);
-}
-inline d2 abs(d2 x)
-{
-    return _mm_andnot_pd(_mm_set1_pd(-0.), x.v);
-}
+inline bool any(d2 mask) { return _mm_movemask_pd(mask.v) != 0; }
+inline d2 min(d2 a, d2 b) { return _mm_min_pd(a.v, b.v); }
+inline d2 max(d2 a, d2 b) { return _mm_max_pd(a.v, b.v); }
+inline d2 abs(d2 x) { return _mm_andnot_pd(_mm_set1_pd(-0.), x.v); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/dsp/lanes.h"
+
 // One-pole smoother that takes its first value at once.
 template <class T> struct OnePoleLag
 {
@@ -23,7 +25,27 @@ template <class T> struct OnePoleLag
         }
     }
     void instantize() { value = target; }
+
+    // Whether there is nothing to hear of a level: then the work for it can be left out.
+    bool is_silent()
+    {
+        if (target == 0 && value < T(1e-6) && value > T(-1e-6)) value = 0;
+        return target == 0 && value == 0;
+    }
     T process() { return value = coefficient * target + complement * value; }
+
+    // As many steps as there are samples in the block, which gets the value before each of them. Done four at a
+    // time: the distance to the target just shrinks by the same factor from sample to sample.
+    template <int count> void process_block(float (&values)[count])
+    {
+        const float c = float(complement), c2 = c * c;
+        f4 distance = float(value - target) * f4(1.f, c, c2, c2 * c);
+        for (int i = 0; i < count; i += 4) {
+            (float(target) + distance).store_unaligned(values + i);
+            distance *= c2 * c2;
+        }
+        value = target + T(distance.first());
+    }
 };
 
 // The patch's "Character": a gentle first-order tone filter at the output of the oscillators.

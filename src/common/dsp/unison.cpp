@@ -1,5 +1,7 @@
 #include "common/dsp/unison.h"
 
+#include "common/dsp/lanes.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -21,4 +23,16 @@ void UnisonSpread::set_voices(int count)
         gain_left[i] = 1.f - side;
         gain_right[i] = 1.f + side;
     }
+}
+
+static void add_block(const float* samples, float gain, float* out, int quads)
+{
+    for (int i = 0; i < 4 * quads; i += 4)
+        (f4::load_unaligned(out + i) + f4::load_unaligned(samples + i) * gain).store_unaligned(out + i);
+}
+
+void UnisonSpread::add_voice(int voice, const float* samples, float* left, float* right, int quads) const
+{
+    add_block(samples, right ? attenuation * gain_left[voice] : attenuation, left, quads);
+    if (right) add_block(samples, attenuation * gain_right[voice], right, quads);
 }

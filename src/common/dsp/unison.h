@@ -15,5 +15,7 @@ struct UnisonSpread
 
     UnisonSpread() { set_voices(1); }
     void set_voices(int count); // limited to 1 to 16
+    // Adds samples of a voice to the output at its place between the channels; right is null in mono.
+    void add_voice(int voice, const float* samples, float* left, float* right, int quads) const;
     float detune(int voice) const { return detune_bias * float(voice) + detune_offset; }
 };

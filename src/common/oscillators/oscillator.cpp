@@ -1,5 +1,7 @@
 #include "common/oscillators/oscillator.h"
 
+#include "common/oscillators/modern_oscillator.h"
+#include "common/oscillators/sine_oscillator.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 
@@ -18,10 +20,14 @@ void Oscillator::apply_revision_fixups(int patch_revision, int)
     upgrade_parameters(osc_storage->p, upgrades(), patch_revision);
 }
 
-std::unique_ptr<Oscillator> create_oscillator(int, OvrinStorage* storage, OscillatorStorage* osc_storage,
+std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage* storage, OscillatorStorage* osc_storage,
                                               const ParameterValue* values)
 {
-    return std::make_unique<Oscillator>(storage, osc_storage, values);
+    switch (type) {
+    case ot_sine: return std::make_unique<SineOscillator>(storage, osc_storage, values);
+    case ot_modern: return std::make_unique<ModernOscillator>(storage, osc_storage, values);
+    default: return std::make_unique<Oscillator>(storage, osc_storage, values);
+    }
 }
 
 void declare_oscillator(OscillatorStorage& slot, int scene, int osc, DeclareOptions options)

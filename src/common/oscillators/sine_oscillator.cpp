@@ -1,0 +1,349 @@
+#include "common/oscillators/sine_oscillator.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/dsp/sine_shapes.h"
+#include "common/parameters/control_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace
+{
+enum SineParameter
+{
+    p_shape,
+    p_feedback,
+    p_behavior,
+    p_low_cut,
+    p_high_cut,
+    p_unison_detune,
+    p_unison_voices
+};
+
+constexpr float at_minimum = DeclarationDetails::at_minimum, at_maximum = DeclarationDetails::at_maximum;
+
+constexpr ParameterDeclaration declarations[] = {
+    {p_shape, "Shape", ct_sine_wave_shape, {.value = 0.f}},
+    {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
+    {p_behavior, "Behavior", ct_feedback_mode, {.value = 1.f}},
+    {p_low_cut,
+     "Low Cut",
+     ct_frequency_audible_deactivatable,
+     {.value = at_minimum, .activity = Activity::off}},
+    {p_high_cut,
+     "High Cut",
+     ct_frequency_audible_deactivatable,
+     {.value = at_maximum, .activity = Activity::off}},
+    {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
+    {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+};
+
+constexpr ParameterUpgrade repairs[] = {
+    {9, p_shape, ParameterUpgrade::set_value, at_minimum},
+    {10, p_feedback, ParameterUpgrade::set_value, 0.f},
+    {10, p_behavior, ParameterUpgrade::set_value, 0.f},
+    {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
+    {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
+    {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
+    {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
+    {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
+};
+
+// Where the shapes of revision 12 and before are now.
+constexpr int renumbered_shapes[] = {0, 8, 9, 10, 1, 11, 4, 12, 13, 2, 3, 5, 6, 7, 14, 15, 16, 17, 18, 19};
+
+constexpr double whole_cycle = 4294967296.;
+constexpr float fade_within_block = 1.f / BLOCK_SIZE_OVERSAMPLED;
+constexpr float cycles_per_radian = float(0.5 / std::numbers::pi);
+
+// ---- The waves
+
+constexpr bool reads_cosine(int shape)
+{
+    for (const int plain : {0, 2, 8, 14, 17, 24})
+        if (shape == plain) return false;
+    return true;
+}
+
+template <int shape> inline f4 wave(f4 cycles)
+{
+    if constexpr (reads_cosine(shape)) {
+        f4 sine, cosine;
+        fast_sin_cos_2pi(cycles, sine, cosine);
+        return shape_from_sin_cos<shape>(sine, cosine);
+    }
+    else
+        return shape_from_sin_cos<shape>(fast_sin_2pi(cycles), f4::zero());
+}
+
+inline f4 to_cycles(i4 phase)
+{
+    return to_float(phase) * float(1. / whole_cycle);
+} // -1/2 to 1/2
+
+using Block = float[BLOCK_SIZE_OVERSAMPLED];
+
+// One voice, four samples at a time.
+template <int shape>
+void render_wave(std::uint32_t phase, std::uint32_t step, const Block& offset, Block& out)
+{
+    i4 phases = i4(phase, phase + step, phase + 2 * step, phase + 3 * step);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        wave<shape>(to_cycles(phases) + f4::load(offset + i)).store(out + i);
+        phases = phases + i4(4 * step);
+    }
+}
+
+// Feedback needs one sample after the other, so here four voices go side by side.
+struct FeedbackVoices
+{
+    int quads;
+    std::uint32_t *phase, *step;
+    float* memory;
+    bool squared;
+};
+
+template <int shape>
+void render_feedback(const FeedbackVoices& voices, const Block& offset, const Block& amount,
+                     f4 (*out)[BLOCK_SIZE_OVERSAMPLED])
+{
+    const f4 squared = voices.squared ? f4(1.f) == f4(1.f) : f4::zero();
+    i4 phase[4], step[4];
+    f4 memory[4];
+    for (int q = 0; q < voices.quads; ++q) {
+        phase[q] = i4::load_unaligned(voices.phase + 4 * q);
+        step[q] = i4::load_unaligned(voices.step + 4 * q);
+        memory[q] = f4::load(voices.memory + 4 * q);
+    }
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+        for (int q = 0; q < voices.quads; ++q) {
+            const f4 x = wave<shape>(memory[q] + (to_cycles(phase[q]) + offset[i]));
+            memory[q] = x * amount[i] * select(squared, x, 1.f);
+            phase[q] = phase[q] + step[q];
+            out[q][i] = x;
+        }
+    }
+    for (int q = 0; q < voices.quads; ++q) memory[q].store(voices.memory + 4 * q);
+}
+
+template <int... shape> constexpr auto wave_renderers(std::integer_sequence<int, shape...>)
+{
+    return std::array{render_wave<shape>...};
+}
+template <int... shape> constexpr auto feedback_renderers(std::integer_sequence<int, shape...>)
+{
+    return std::array{render_feedback<shape>...};
+}
+constexpr auto every_shape = std::make_integer_sequence<int, sine_shape_count>{};
+constexpr auto render_wave_of = wave_renderers(every_shape);
+constexpr auto render_feedback_of = feedback_renderers(every_shape);
+
+// Modulation that nobody can hear any more must not leave the numbers either.
+float bounded(float cycles)
+{
+    return std::min(std::max(-5e5f, cycles), 5e5f);
+}
+}
+
+// ---- Set-up
+
+std::span<const ParameterDeclaration> SineOscillator::parameters() const
+{
+    return declarations;
+}
+std::span<const ParameterUpgrade> SineOscillator::upgrades() const
+{
+    return repairs;
+}
+
+void SineOscillator::apply_revision_fixups(int patch_revision, int current_revision)
+{
+    Oscillator::apply_revision_fixups(patch_revision, current_revision);
+    if (patch_revision <= 12) {
+        int& shape = osc_storage->p[p_shape].value.i;
+        shape = shape >= 0 && shape < int(std::size(renumbered_shapes)) ? renumbered_shapes[shape] : 0;
+    }
+    if (patch_revision <= 15) osc_storage->retrigger.value.b = true;
+}
+
+void SineOscillator::init(float, bool is_display, bool nonzero_init_drift)
+{
+    const bool from_zero = osc_storage->retrigger.value.b || is_display;
+    unison.set_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i);
+    for (int i = 0; i < max_voices; ++i) {
+        const bool sounds = i < unison.voices;
+        phase[i] = from_zero || !sounds ? 0 : std::uint32_t((storage->rand_01() - 0.5) * whole_cycle);
+        feedback_memory[i] = 0.f;
+        fade_level[i] = i == 0 ? 1.f : 0.f;
+        drift_noise[i].start(nonzero_init_drift && sounds);
+    }
+    fades_in = from_zero;
+
+    low_cut_filter.coeff_instantize();
+    high_cut_filter.coeff_instantize();
+    low_cut_filter.coeff_highpass(cut_omega(osc_storage->p[p_low_cut].value.f), 0.707);
+    high_cut_filter.coeff_lowpass_corrected(cut_omega(osc_storage->p[p_high_cut].value.f), 0.707);
+
+    const OvrinPatch& patch = storage->get_patch();
+    character_filter.init(patch.character.value.i, storage->samplerate);
+    if (patch.streaming_revision <= 15) character_filter.enabled = false; // there was none
+}
+
+// ---- Rendering
+
+void SineOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+{
+    const int shape = int_value(p_shape);
+    const bool legacy = int_value(p_behavior) == 0;
+    std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
+    if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
+    if (shape >= 0 && shape < sine_shape_count) {
+        set_steps(pitch, drift, !legacy || fm);
+        if (legacy)
+            render_legacy(shape, stereo, fm, fm_depth);
+        else
+            render(shape, stereo, fm, fm_depth);
+    }
+    apply_cut_filters(stereo);
+    if (stereo)
+        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
+    else
+        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
+}
+
+void SineOscillator::set_steps(float pitch, float drift, bool may_be_absolute)
+{
+    Parameter& detune = osc_storage->p[p_unison_detune];
+    const float spread = detune.apply_extended_range(value(p_unison_detune));
+    // Absolute detuning keeps its distance in Hz: fewer semitones the higher the note.
+    const float semitones =
+        detune.absolute && may_be_absolute
+            ? spread * storage->note_to_pitch_inverse_ignoring_tuning(std::min(pitch, 148.f)) * 16.f / 0.9443f
+            : spread;
+    for (int i = 0; i < unison.voices; ++i) {
+        float note = pitch + drift_noise[i].step() * drift;
+        if (unison.voices > 1) note += semitones * unison.detune(i);
+        const double frequency = storage->note_to_pitch(note) * 8.17579891564371;
+        step[i] = std::uint32_t(std::min(frequency * storage->dsamplerate_os_inv, 0.5) * whole_cycle + 0.5);
+    }
+}
+
+void SineOscillator::advance_phases(std::uint32_t offset)
+{
+    for (int i = 0; i < unison.voices; ++i) phase[i] += BLOCK_SIZE_OVERSAMPLED * step[i] + offset;
+}
+
+// Without modulation this wave runs backwards from half a cycle; with it, the modulation adds up in the
+// phase.
+void SineOscillator::render_legacy(int shape, bool stereo, bool fm, float fm_depth)
+{
+    alignas(16) Block offset = {}, wave;
+    const float fade_step = 882.f * storage->samplerate_inv;
+    double sum = 0.;
+    if (fm) {
+        fm_depth_lag.new_value(fm_depth);
+        fm_depth_lag.process_block(offset);
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+            const float change = bounded(fm_source[i] * offset[i] * cycles_per_radian);
+            offset[i] = float(sum);
+            sum += change;
+            sum -= std::nearbyint(sum);
+        }
+    }
+    for (int i = 0; i < unison.voices; ++i) {
+        if (fm)
+            render_wave_of[shape](phase[i], step[i], offset, wave);
+        else
+            render_wave_of[shape](0x80000000u - phase[i] - step[i], -step[i], offset, wave);
+        add_voice(i, wave, fade_step, stereo);
+    }
+    advance_phases(std::uint32_t(std::int64_t(sum * whole_cycle)));
+}
+
+void SineOscillator::render(int shape, bool stereo, bool fm, float fm_depth)
+{
+    alignas(16) Block offset, wave;
+    fm_depth_lag.new_value(limit_range(16.f * fm_depth * fm_depth * fm_depth, -159155.f, 159155.f)); // cycles
+    fm_depth_lag.process_block(offset);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) offset[i] = fm ? bounded(fm_source[i] * offset[i]) : 0.f;
+    if (!fades_in) std::fill_n(fade_level, max_voices, 1.f);
+
+    const float feedback = osc_storage->p[p_feedback].apply_extended_range(value(p_feedback));
+    feedback_lag.new_value(std::fabs(feedback) * cycles_per_radian);
+    if (feedback_lag.is_silent()) {
+        for (int i = 0; i < unison.voices; ++i) {
+            render_wave_of[shape](phase[i], step[i], offset, wave);
+            add_voice(i, wave, fade_within_block, stereo);
+        }
+    }
+    else
+        render_with_feedback(shape, stereo, offset, feedback < 0.f);
+    advance_phases();
+}
+
+void SineOscillator::render_with_feedback(int shape, bool stereo, const Block& offset, bool squared)
+{
+    alignas(16) Block feedback, wave[4];
+    f4 waves[max_voices / 4][BLOCK_SIZE_OVERSAMPLED];
+    feedback_lag.process_block(feedback);
+    const int quads = (unison.voices + 3) / 4;
+    render_feedback_of[shape]({quads, phase, step, feedback_memory, squared}, offset, feedback, waves);
+
+    for (int q = 0; q < quads; ++q) {
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+            f4* four = waves[q] + i;
+            transpose(four[0], four[1], four[2], four[3]);
+            for (int voice = 0; voice < 4; ++voice) four[voice].store(wave[voice] + i);
+        }
+        for (int voice = 4 * q; voice < std::min(4 * q + 4, unison.voices); ++voice)
+            add_voice(voice, wave[voice % 4], fade_within_block, stereo);
+    }
+}
+
+// Fades the voice in where it has to, and adds it to the output at its place between the channels.
+void SineOscillator::add_voice(int voice, Block& wave, float fade_step, bool stereo)
+{
+    float& level = fade_level[voice];
+    if (level < 1.f) {
+        for (float& x : wave) {
+            x *= level;
+            level = std::min(level + fade_step, 1.f);
+        }
+    }
+    unison.add_voice(voice, wave, output_left, stereo ? output_right : nullptr, BLOCK_QUADS_OVERSAMPLED);
+}
+
+double SineOscillator::cut_omega(float semitones) const
+{
+    return storage->note_to_pitch_ignoring_tuning(semitones) * 2. * std::numbers::pi * 440. *
+           storage->dsamplerate_os_inv;
+}
+
+void SineOscillator::apply_cut_filters(bool stereo)
+{
+    const Parameter &low_cut = osc_storage->p[p_low_cut], &high_cut = osc_storage->p[p_high_cut];
+    auto omega_of = [this](const Parameter& cut) {
+        return cut_omega(limit_range(values[cut.scene_index].f, cut.min_value.f, cut.max_value.f));
+    };
+    auto run = [=, this](BiquadFilter& filter) {
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += BLOCK_SIZE) {
+            if (stereo)
+                filter.process_block(output_left + i, output_right + i);
+            else
+                filter.process_block_mono(output_left + i);
+        }
+    };
+    if (!low_cut.deactivated) {
+        low_cut_filter.coeff_highpass(omega_of(low_cut), 0.707);
+        run(low_cut_filter);
+    }
+    if (!high_cut.deactivated) {
+        high_cut_filter.coeff_lowpass_corrected(omega_of(high_cut), 0.707);
+        run(high_cut_filter);
+    }
+}

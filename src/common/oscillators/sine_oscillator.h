@@ -1,0 +1,50 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/noise.h"
+#include "common/dsp/smoothing.h"
+#include "common/dsp/unison.h"
+#include "common/oscillators/oscillator.h"
+
+// A sine bent into one of 28 shapes, with feedback, phase modulation and up to 16 detuned voices.
+// Sounds made before there was feedback keep their own kind of modulation ("Behavior" 0).
+class SineOscillator final : public Oscillator
+{
+public:
+    using Oscillator::Oscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+    void apply_revision_fixups(int patch_revision, int current_revision) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+
+private:
+    static constexpr int max_voices = UnisonSpread::max_voices;
+    using Block = float[BLOCK_SIZE_OVERSAMPLED];
+
+    void set_steps(float pitch, float drift, bool may_be_absolute);
+    void render_legacy(int shape, bool stereo, bool fm, float fm_depth);
+    void render(int shape, bool stereo, bool fm, float fm_depth);
+    void render_with_feedback(int shape, bool stereo, const Block& phase_offset, bool squared);
+    void advance_phases(std::uint32_t offset = 0);
+    void add_voice(int voice, Block& wave, float fade_step, bool stereo);
+    void apply_cut_filters(bool stereo);
+    double cut_omega(float semitones) const;
+
+    // 2^32 is a whole cycle, so phases wrap by themselves.
+    alignas(16) std::uint32_t phase[max_voices] = {};
+    alignas(16) std::uint32_t step[max_voices] = {};    // for each sample
+    alignas(16) float feedback_memory[max_voices] = {}; // phase offset of the next sample, in cycles
+    float fade_level[max_voices] = {};
+    bool fades_in = true; // voices that start together fade in after the first, or their peaks would add up
+
+    UnisonSpread unison;
+    DriftNoise drift_noise[max_voices];
+    OnePoleLag<double> fm_depth_lag, feedback_lag;
+    OscillatorCharacterFilter<> character_filter;
+    BiquadFilter high_cut_filter, low_cut_filter;
+};
