@@ -147,6 +147,32 @@ TEST(Mseg, GatedEnvelopeSustainsAndGoesOnFromWhereItIsReleased)
     }
 }
 
+// Whatever the lengths, there is no time between two segments.
+TEST(Mseg, HasNoGaps)
+{
+    MinimalStandard random(7);
+    for (int run = 0; run < 200; ++run) {
+        MSEGStorage ms;
+        create_default_envelope(ms);
+        for (int i = 0; i < 4; ++i) {
+            ms.segments[i].v0 = ms.segments[i].nv1 = 0.5f;
+            ms.segments[i].duration = random.next_01();
+        }
+        ms.loopMode = 1 + run % 3;
+        ms.loopStart = run % 2;
+        rebuild_cache(ms);
+        set_edit_mode(ms, run / 3 % 2);
+        MSEGEvaluatorState state;
+        for (int cycle = 0; cycle < 9; ++cycle)
+            for (const float phase : {0.f, 1e-7f, 0.3f, 0.5f, 0.99999994f, 1.f})
+                ASSERT_EQ(value_at(ms, state, cycle, phase, 0.f, false), 0.5f)
+                    << run << ' ' << cycle << ' ' << phase;
+        for (int i = 0; i < 4; ++i) // the last moment of each segment
+            for (const double before : {0., 1e-9, 1e-8, 1e-7})
+                ASSERT_GE(segment_index_at(ms, double(ms.segment_end_time[i]) - before), 0);
+    }
+}
+
 TEST(Mseg, BrownianBridgeWalksAnewEachTimeAndArrives)
 {
     for (const float grain : {0.f, 0.7f, 1.f}) {

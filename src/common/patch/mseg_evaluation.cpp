@@ -1,5 +1,7 @@
 #include "common/patch/mseg_model.h"
 
+#include "common/dsp/approximations.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -9,8 +11,6 @@ namespace
 {
 using Segment = MSEGStorage::Segment;
 
-constexpr float pi = 3.14159265f;
-
 // A segment as it is played: x runs from 0 to 1 while the value goes from start to end.
 struct Span
 {
@@ -19,30 +19,32 @@ struct Span
     float between(float share) const { return start + (end - start) * share; }
 };
 
-// 0..1 bent into an exponential; k above 0 starts slowly.
-float exponential(float x, float k)
+// 0..1 bent into an exponential that rises by the ratio; one above 1 starts slowly.
+float exponential(float x, float ratio)
 {
-    return std::fabs(k) <= 0.001f ? x : std::expm1(k * x) / std::expm1(k);
+    const float rise = ratio - 1.f;
+    return std::fabs(rise) < 0.001f ? x : (fast_exp2(x * fast_log2(ratio)) - 1.f) / rise;
 }
 
 // The same, through (1 + control) / 2 at the middle.
 float exponential_through(float x, float control)
 {
-    const float odds = (1.f - control) / (1.f + control);
-    return exponential(x, 2.f * std::log(std::clamp(odds, 0.00001f, 100000.f)));
+    const float odds = std::clamp((1.f - control) / (1.f + control), 0.00001f, 100000.f);
+    return exponential(x, odds * odds);
 }
 
 // 0..1 that starts slowly (deform above 0) or fast.
 float skew(float x, float deform)
 {
-    if (deform == 0.f) return x;
-    return std::pow(x, deform < 0.f ? 0.7f * deform + 1.f : 3.f * deform + 1.f);
+    if (deform == 0.f || x <= 0.f) return x;
+    return fast_exp2(fast_log2(x) * (deform < 0.f ? 0.7f * deform + 1.f : 3.f * deform + 1.f));
 }
 
 // How often a waveform or a stair repeats: 0 to 100.
 int repetitions(float control)
 {
-    return int(100.f * exponential(0.5f * control + 0.5f, 5.f));
+    constexpr float range = 7.21347520f; // e^5, as a power of 2
+    return int((fast_exp2((0.5f * control + 0.5f) * range) - 1.f) * (100.f / 147.413159f));
 }
 
 float fraction(float x)
@@ -52,13 +54,14 @@ float fraction(float x)
 
 float linear(const Span& s)
 {
+    if (s.start == s.end) return s.start; // sustains
     const float x = exponential_through(s.x, s.control);
     return s.between(0.5f * MSEGModel::bend(2.f * x - 1.f, -0.5f * s.deform) + 0.5f);
 }
 
 float s_curve(const Span& s)
 {
-    const float x = exponential(s.x, 10.f * s.deform);
+    const float x = exponential(s.x, fast_exp(10.f * s.deform));
     if (x > 0.5f) return s.between(1.f - 0.5f * exponential_through(2.f - 2.f * x, s.control));
     return s.between(0.5f * exponential_through(2.f * x, s.control));
 }
@@ -78,7 +81,7 @@ float bump(const Span& s)
 {
     const float g = 0.5f - 0.5f * s.deform, away = s.x - 0.5f;
     const float height = s.control - 0.5f * (s.start + s.end);
-    return s.between(s.x) + std::exp(-(500.f * g * g * g + 20.f) * away * away) * height;
+    return s.between(s.x) + fast_exp(-(500.f * g * g * g + 20.f) * away * away) * height;
 }
 
 // Waveforms swing between the two values, from the first one on.
@@ -89,7 +92,7 @@ float waveform(const Span& s, int type)
     float wave = 0.f;
     switch (type) {
     case MSEGModel::seg_sine:
-        wave = std::cos((2.f * cycles + 1.f) * pi * s.x);
+        wave = fast_cos_2pi((cycles + 0.5f) * s.x);
         break;
     case MSEGModel::seg_triangle:
         wave = std::fabs(4.f * fraction((cycles + 0.5f) * s.x) - 2.f) - 1.f;
@@ -136,7 +139,7 @@ float brownian_bridge(const Span& s, float control_time, bool entered, MSEGEvalu
     // A fast envelope passes thousands of the finest steps at once: it takes longer ones, and these as wide
     // as the walk would have become.
     const float finest = std::max(0.2f * (1.f - control_time) * (1.f - control_time), 0.0001f);
-    const float stride = std::max(finest, (s.x - state.walk_time) / 32.f);
+    const float stride = std::max(finest, (s.x - state.walk_time) / 16.f);
     const float width = 0.1f * std::fabs(s.control) * std::sqrt(stride / finest);
     while (state.walk_time < s.x) {
         const float step = std::min(stride, 1.f - state.walk_time);

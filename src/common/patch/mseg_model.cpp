@@ -103,9 +103,9 @@ void MSEGModel::rebuild_cache(MSEGStorage& ms)
 int MSEGModel::segment_index_at(const MSEGStorage& ms, double time)
 {
     time = wrap_time(ms, time);
-    for (int i = 0; i < ms.n_activeSegments; ++i)
-        if (ms.segment_start_time[i] <= time && time < ms.segment_end_time[i]) return i;
-    return -1;
+    const auto ends = ms.segment_end_time.begin(), last = ends + ms.n_activeSegments;
+    const auto found = std::upper_bound(ends, last, time);
+    return time < 0. || found == last ? -1 : int(found - ends);
 }
 
 int MSEGModel::timeline_segment_at(const MSEGStorage& ms, double time, bool without_loop_region,
@@ -113,7 +113,8 @@ int MSEGModel::timeline_segment_at(const MSEGStorage& ms, double time, bool with
 {
     if (without_loop_region) {
         const int index = segment_index_at(ms, time);
-        if (index >= 0) time_in_segment = float(wrap_time(ms, time) - ms.segment_start_time[index]);
+        if (index >= 0)
+            time_in_segment = float(std::max(wrap_time(ms, time) - ms.segment_start_time[index], 0.));
         return index;
     }
     const int loop_start = std::max(ms.loopStart, 0), loop_end = ms.loopEnd;
@@ -130,12 +131,13 @@ int MSEGModel::timeline_segment_at(const MSEGStorage& ms, double time, bool with
         time = std::min(ms.segment_start_time[loop_start] + within, region_end);
         first = loop_start;
     }
-    for (int i = first; i < ms.n_activeSegments; ++i) {
-        if (time > ms.segment_end_time[i]) continue;
-        time_in_segment = float(std::max(time - ms.segment_start_time[i], 0.));
-        return i;
-    }
-    return -1;
+    // At a node, the segment before it still plays its end.
+    const auto ends = ms.segment_end_time.begin(), last = ends + ms.n_activeSegments;
+    const auto found = std::lower_bound(ends + first, last, time);
+    if (found == last) return -1;
+    const int index = int(found - ends);
+    time_in_segment = float(std::max(time - ms.segment_start_time[index], 0.));
+    return index;
 }
 
 // ---- Whole shapes

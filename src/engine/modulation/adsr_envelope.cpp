@@ -61,8 +61,21 @@ void AdsrEnvelope::start_release(Stage kind)
 
 void AdsrEnvelope::process_block()
 {
-    const bool is_analog = settings->mode.value.i != 0;
-    set_output(is_analog ? analog_level() : std::clamp(digital_level(), 0.f, 1.f));
+    // Each mode leaves the other one the level, so that a held note goes on when the mode is switched.
+    if (settings->mode.value.i != 0) {
+        set_output(analog_level());
+        if (discharges) {
+            stage = decay;
+            phase = charge;
+        }
+        else if (stage == releasing)
+            start_release(releasing);
+    }
+    else {
+        set_output(std::clamp(digital_level(), 0.f, 1.f));
+        charge = last_charge = get_output();
+        discharges = stage == decay;
+    }
 }
 
 float AdsrEnvelope::digital_level()
@@ -92,11 +105,13 @@ float AdsrEnvelope::digital_level()
 // At most one step of the curve for each block, down or up, so that it also follows the sustain level.
 float AdsrEnvelope::decay_toward_sustain()
 {
+    const float sustain = local(settings->sustain);
+    if (phase == sustain) return sustain; // most of the time
     const int shape = settings->decay_shape.value.i;
     const float rate = local.stage_rate(settings->decay), place = to_line(phase, shape);
     const float lowest = to_curve(std::max(place - rate, 0.f), shape),
                 highest = to_curve(place + rate, shape);
-    return phase = std::clamp(local(settings->sustain), lowest, highest);
+    return phase = std::clamp(sustain, lowest, highest);
 }
 
 float AdsrEnvelope::fall(float rate)
@@ -123,6 +138,7 @@ float AdsrEnvelope::analog_level()
     }
     else {
         charge = stage == releasing ? before - share(settings->release) * before : 0.f;
+        discharges = false;
         if (charge < silent) {
             charge = 0.f;
             stage = idle;

@@ -96,7 +96,7 @@ void LfoModulationSource::attack()
     double position = start_position(shape == ls_step_sequencer ? 0.f : local(settings->start_phase));
     switch (is_display ? keytrigger : trigger_mode()) {
     case freerun: {
-        position += song_position();
+        position += cycles_of_song();
         const int length = std::max(loop.end - loop.start + 1, 1);
         const int past = int(std::fmod(std::floor(position), length));
         next_step = loop.start + (past < 0 ? past + length : past);
@@ -156,8 +156,8 @@ double LfoModulationSource::start_position(float start_phase) const
     return position;
 }
 
-// The cycles that would have passed since the song began.
-double LfoModulationSource::song_position() const
+// As many as would have passed since the song began.
+double LfoModulationSource::cycles_of_song() const
 {
     if (settings->rate.deactivated) return 0.;
     const double seconds = local.storage->songpos * 0.5 * double(local.storage->temposyncratio_inv);
@@ -313,8 +313,7 @@ void LfoModulationSource::advance_envelope()
     }
 }
 
-// The envelope alone as shape. As its value is applied once more afterwards, this is the curve over the
-// value.
+// The envelope alone as shape. Its value is applied once more afterwards, so this is the curve divided by it.
 float LfoModulationSource::envelope_wave(float deform, int deform_type)
 {
     const float e = env_value;

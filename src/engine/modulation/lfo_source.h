@@ -41,7 +41,7 @@ public:
 private:
     int trigger_mode() const;
     double start_position(float start_phase) const;
-    double song_position() const;
+    double cycles_of_song() const;
     void go_to(double cycles);
 
     float cycles_per_block() const;
