@@ -23,6 +23,7 @@ void Oscillator::apply_revision_fixups(int patch_revision, int)
 std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage* storage, OscillatorStorage* osc_storage,
                                               const ParameterValue* values)
 {
+    if (type < 0 || type >= n_osc_types) type = ot_sine;
     switch (type) {
     case ot_sine: return std::make_unique<SineOscillator>(storage, osc_storage, values);
     case ot_modern: return std::make_unique<ModernOscillator>(storage, osc_storage, values);

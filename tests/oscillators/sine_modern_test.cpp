@@ -1,0 +1,366 @@
+#include "../support/oscillator_player.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+
+namespace
+{
+double frequency_of(double note)
+{
+    return 440. * std::exp2((note - 69.) / 12.);
+}
+double decibels(double ratio)
+{
+    return 20. * std::log10(ratio + 1e-12);
+}
+double rms(const std::vector<float>& signal)
+{
+    double power = 0.;
+    for (float x : signal) power += double(x) * x;
+    return std::sqrt(power / double(signal.size()));
+}
+
+enum Sine
+{
+    shape,
+    feedback,
+    behavior,
+    low_cut,
+    high_cut
+};
+enum Modern
+{
+    saw,
+    pulse,
+    third_wave,
+    width,
+    sync
+};
+enum Both
+{
+    unison_detune = 5,
+    unison_voices
+};
+
+TEST(SineAndModern, are_in_tune)
+{
+    struct
+    {
+        int type, behavior;
+    } const sounds[] = {{ot_sine, 0}, {ot_sine, 1}, {ot_modern, 0}};
+    for (const auto& sound : sounds)
+        for (const float note : {24.f, 45.5f, 69.f, 96.f, 120.f}) {
+            OscillatorPlayer player(sound.type);
+            if (sound.type == ot_sine) player.set_int(behavior, sound.behavior);
+            player.play(note, 1500);
+            const double frequency = measure_frequency(player.left, frequency_of(note));
+            EXPECT_NEAR(1200. * std::log2(frequency / frequency_of(note)), 0., 0.01)
+                << sound.type << " " << note;
+        }
+}
+
+struct Harmonic
+{
+    const char* name;
+    int type;
+    std::function<void(OscillatorPlayer&)> set_up;
+    double number;
+    double amplitude;
+};
+
+TEST(SineAndModern, have_the_harmonics_of_their_waves)
+{
+    auto shaped = [](int s) { return [s](OscillatorPlayer& p) { p.set_int(shape, s); }; };
+    auto mixed = [](float saw_level, float pulse_level, float third_level, int mode_word, float w = 0.5f) {
+        return [=](OscillatorPlayer& p) {
+            p.set(saw, saw_level);
+            p.set(pulse, pulse_level);
+            p.set(third_wave, third_level);
+            p.set(width, w);
+            p.slot.p[third_wave].deform_type = mode_word;
+        };
+    };
+    const double pi = M_PI;
+    const Harmonic harmonics[] = {
+        {"sine", ot_sine, shaped(0), 1, 1.},
+        {"sine", ot_sine, shaped(0), 2, 0.},
+        {"sine", ot_sine, shaped(0), 3, 0.},
+        {"half sine", ot_sine, shaped(2), 1, 0.5},
+        {"half sine", ot_sine, shaped(2), 2, 2. / (3. * pi)},
+        {"half sine", ot_sine, shaped(2), 3, 0.},
+        {"square less sine", ot_sine, shaped(17), 1, 4. / pi - 1.},
+        {"square less sine", ot_sine, shaped(17), 3, 4. / (3. * pi)},
+        {"sawtooth", ot_modern, mixed(1.f, 0.f, 0.f, 0), 1, 1. / pi},
+        {"sawtooth", ot_modern, mixed(1.f, 0.f, 0.f, 0), 10, 0.1 / pi},
+        {"square pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0), 1, 2. / pi},
+        {"square pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0), 2, 0.},
+        {"quarter pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0, 0.25f), 2, 1. / pi},
+        {"quarter pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0, 0.25f), 4, 0.},
+        {"triangle", ot_modern, mixed(0.f, 0.f, 1.f, 0), 1, 4. / (pi * pi)},
+        {"triangle", ot_modern, mixed(0.f, 0.f, 1.f, 0), 3, 4. / (9. * pi * pi)},
+        {"square", ot_modern, mixed(0.f, 0.f, 1.f, 1), 5, 0.4 / pi},
+        {"parabolic sine", ot_modern, mixed(0.f, 0.f, 1.f, 2), 1, 16. / (pi * pi * pi)},
+        {"parabolic sine", ot_modern, mixed(0.f, 0.f, 1.f, 2), 3, 16. / (27. * pi * pi * pi)},
+        {"sub square", ot_modern, mixed(0.f, 0.f, 1.f, 1024 + 1), 0.5, 2. / pi},
+        {"sub square", ot_modern, mixed(0.f, 0.f, 1.f, 1024 + 1), 1, 0.},
+        {"unknown wave", ot_modern, mixed(1.f, 1.f, 1.f, 9), 1, 0.},
+    };
+    for (const auto& h : harmonics) {
+        OscillatorPlayer player(h.type);
+        h.set_up(player);
+        player.play(57.f, 600);
+        EXPECT_NEAR(partial(player.left, h.number * 220.).amplitude, h.amplitude, 1e-4 + 0.002 * h.amplitude)
+            << h.name << " " << h.number;
+    }
+}
+
+// The highest alias below 20 kHz against the fundamental.
+double worst_alias(const std::vector<float>& signal, double frequency)
+{
+    const double rate = OscillatorPlayer::rate;
+    double worst = 0.;
+    for (int n = int(rate / 2. / frequency) + 1; n * frequency < 3. * rate; ++n) {
+        const double alias = std::fabs(std::remainder(n * frequency, rate));
+        const double from_harmonic = std::fabs(std::remainder(alias, frequency));
+        if (alias < 20000. && from_harmonic > 8.) worst = std::max(worst, partial(signal, alias).amplitude);
+    }
+    return decibels(worst / partial(signal, frequency).amplitude);
+}
+
+TEST(SineAndModern, keep_aliases_down)
+{
+    const struct
+    {
+        float note;
+        double limit;
+    } cases[] = {{24.f, -90.}, {48.2f, -77.}, {72.f, -65.}, {96.5f, -54.}};
+    for (const auto& c : cases) {
+        OscillatorPlayer player(ot_modern);
+        player.play(c.note, 600);
+        const double alias = worst_alias(player.left, frequency_of(c.note));
+        EXPECT_LT(alias, c.limit) << c.note;
+        RecordProperty("alias at " + std::to_string(int(c.note)), std::to_string(alias));
+    }
+}
+
+TEST(SineAndModern, keep_level_and_balance_in_unison)
+{
+    for (const int type : {ot_sine, ot_modern})
+        for (const float feedback_amount : {0.f, 0.2f}) {
+            double alone = 0.;
+            for (const int voices : {1, 2, 5, 16}) {
+                OscillatorPlayer player(type);
+                if (type == ot_sine) player.set(feedback, feedback_amount);
+                player.slot.retrigger.value.b = false;
+                player.stereo = true;
+                player.set_int(unison_voices, voices);
+                player.set(unison_detune, 0.3f);
+                player.play(69.f, 3000);
+                const double left = rms(player.left), right = rms(player.right);
+                if (voices == 1) alone = left;
+                EXPECT_NEAR(decibels(left / right), 0., voices > 2 ? 1.5 : 0.1) << type << " " << voices;
+                EXPECT_NEAR(decibels(std::hypot(left, right) / std::sqrt(2.) / alone), 0.,
+                            voices > 2 ? 2.5 : 3.1)
+                    << type << " " << voices;
+                // The outer voices lie at the ends of the spread.
+                if (voices == 2) {
+                    EXPECT_NEAR(measure_frequency(player.right, frequency_of(68.7)), frequency_of(68.7),
+                                0.01);
+                    EXPECT_NEAR(measure_frequency(player.left, frequency_of(69.3)), frequency_of(69.3), 0.01);
+                }
+            }
+        }
+}
+
+// Every sample turns its predecessor's value into phase: by itself, or squared for negative amounts.
+TEST(SineOscillator, feeds_back)
+{
+    for (const float amount : {0.7f, -0.7f}) {
+        OscillatorPlayer player(ot_sine);
+        player.set(feedback, amount);
+        player.play(60.f, 20);
+        double last = 0.;
+        for (size_t i = 0; i < player.left.size(); ++i) {
+            const double fed_back = 0.7 * (amount < 0.f ? last * last : last);
+            last = std::sin(2. * M_PI * frequency_of(60.) / OscillatorPlayer::rate * double(i) + fed_back);
+            ASSERT_NEAR(player.left[i], last, 1e-3) << i;
+        }
+    }
+}
+
+TEST(SineAndModern, are_modulated_in_phase)
+{
+    // A steady source moves the phase by 16 cycles times the cube of the depth: here by a quarter.
+    alignas(16) float steady[BLOCK_SIZE_OVERSAMPLED];
+    std::fill_n(steady, BLOCK_SIZE_OVERSAMPLED, 1.f);
+    for (const int type : {ot_sine, ot_modern}) {
+        OscillatorPlayer plain(type), modulated(type);
+        modulated.fm_source = steady;
+        modulated.fm_depth = 0.25f;
+        plain.play(69.f, 300);
+        modulated.play(69.f, 300);
+        const double shift = partial(modulated.left, 440.).phase - partial(plain.left, 440.).phase;
+        EXPECT_NEAR(std::remainder(shift / (2. * M_PI), 1.), 0.25, 1e-3) << type;
+    }
+    // In the old behaviour it adds up from sample to sample, so the pitch rises.
+    OscillatorPlayer old(ot_sine);
+    old.set_int(behavior, 0);
+    old.fm_source = steady;
+    old.fm_depth = 0.01f;
+    old.play(69.f, 600);
+    const double expected = 440. + 0.01 / (2. * M_PI) * OscillatorPlayer::rate;
+    EXPECT_NEAR(measure_frequency(old.left, expected), expected, 0.01);
+}
+
+// Whatever the modulator sends, the next clean block is clean again.
+TEST(SineAndModern, survive_every_modulation_and_pitch)
+{
+    alignas(16) float source[BLOCK_SIZE_OVERSAMPLED];
+    for (const int type : {ot_sine, ot_modern})
+        for (const int sine_behavior : {0, 1})
+            for (const float pitch : {-400.f, 60.f, 300.f})
+                for (const float value : {NAN, INFINITY, -1e30f, 1e9f}) {
+                    OscillatorPlayer player(type);
+                    if (type == ot_sine) {
+                        player.set_int(behavior, sine_behavior);
+                        player.set(feedback, 1.f);
+                        player.slot.p[feedback].extend_range = true;
+                    }
+                    else
+                        player.set(sync, 40.f);
+                    player.fm_source = source;
+                    player.fm_depth = 1.f;
+                    std::fill_n(source, BLOCK_SIZE_OVERSAMPLED, value);
+                    player.play(pitch, 2);
+                    std::fill_n(source, BLOCK_SIZE_OVERSAMPLED, 0.1f);
+                    player.play(pitch, 2);
+                    for (const float x : player.left) ASSERT_LT(std::fabs(x), 1.01f) << type << " " << value;
+                }
+}
+
+TEST(SineOscillator, old_sounds_run_backwards_without_modulation)
+{
+    for (const int new_behavior : {0, 1}) {
+        OscillatorPlayer player(ot_sine);
+        player.set_int(shape, 4);
+        player.set_int(behavior, new_behavior);
+        player.play(60.f, 1);
+        EXPECT_GT(player.left[20] * (new_behavior ? 1.f : -1.f), 0.1f);
+    }
+}
+
+// Voices that start together would begin with a click as loud as all of them.
+TEST(SineOscillator, unison_fades_in)
+{
+    for (const int new_behavior : {0, 1}) {
+        OscillatorPlayer player(ot_sine);
+        player.set_int(shape, 17); // begins at full level
+        player.set_int(behavior, new_behavior);
+        player.set_int(unison_voices, 4);
+        player.play(36.f, 2);
+        EXPECT_NEAR(player.left[0], 0.5f, 0.01f);
+        EXPECT_NEAR(player.left[70], 1.4f, 0.02f); // all four
+        for (size_t i = 1; i < player.left.size(); ++i)
+            ASSERT_LT(std::fabs(player.left[i] - player.left[i - 1]), 0.05f);
+    }
+}
+
+TEST(SineOscillator, cuts)
+{
+    const struct
+    {
+        int cut;
+        float semitones, note;
+        double level;
+    } cases[] = {{low_cut, 24.f, 45.f, -48.},
+                 {low_cut, -24.f, 69.f, 0.},
+                 {high_cut, -24.f, 93.f, -48.},
+                 {high_cut, 36.f, 69.f, 0.}};
+    for (const bool stereo : {false, true})
+        for (const auto& c : cases) {
+            OscillatorPlayer player(ot_sine);
+            player.stereo = stereo;
+            player.slot.p[c.cut].deactivated = false;
+            player.set(c.cut, c.semitones);
+            player.start(c.note);
+            player.play(c.note, 100);
+            player.left.clear();
+            player.right.clear();
+            player.play(c.note, 200);
+            EXPECT_NEAR(decibels(rms(player.left) * std::sqrt(2.)), c.level, 1.5)
+                << c.cut << " " << c.semitones;
+            if (stereo) {
+                EXPECT_FLOAT_EQ(player.left.back(), player.right.back());
+            }
+        }
+}
+
+// With sync the tone starts anew with every second cycle of the note: nothing but multiples of half its
+// frequency.
+TEST(ModernOscillator, syncs_to_the_note)
+{
+    for (const float interval : {7.f, 19.3f}) {
+        OscillatorPlayer player(ot_modern);
+        player.set(sync, interval);
+        player.play(69.f, 300);
+        double power = 0.;
+        for (int n = 1; n < 200; ++n) power += std::pow(partial(player.left, 220. * n).amplitude, 2.) / 2.;
+        EXPECT_NEAR(std::sqrt(power) / rms(player.left), 1., 0.01) << interval;
+
+        // The strongest partial lies near the tone's own pitch.
+        int strongest = 1;
+        for (int n = 2; n < 40; ++n)
+            if (partial(player.left, 220. * n).amplitude > partial(player.left, 220. * strongest).amplitude)
+                strongest = n;
+        EXPECT_NEAR(220. * strongest, frequency_of(69. + interval), 120.);
+    }
+}
+
+TEST(SineOscillator, brings_old_patches_up_to_date)
+{
+    const struct
+    {
+        int revision, old_shape, shape;
+        float feedback;
+        int behavior, feedback_type;
+        bool cuts_active, retrigger;
+    } cases[] = {
+        {9, 4, 0, 0.f, 0, ct_percent_extend_four, false, true},
+        {10, 4, 1, 0.f, 0, ct_percent_extend_four, false, true},
+        {11, 4, 1, 0.25f, 1, ct_percent_extend_four, false, true},
+        {12, 19, 19, 0.25f, 1, ct_percent_extend_four, false, true},
+        {12, 20, 0, 0.25f, 1, ct_percent_extend_four, false, true},
+        {13, 4, 4, 0.25f, 1, ct_percent_bipolar_extend_four, true, true},
+        {16, 4, 4, 0.25f, 1, ct_percent_bipolar_extend_four, true, false},
+    };
+    for (const auto& c : cases) {
+        OscillatorPlayer player(ot_sine);
+        player.set_int(shape, c.old_shape);
+        player.set(feedback, 0.25f);
+        player.slot.p[low_cut].deactivated = player.slot.p[high_cut].deactivated = false;
+        player.slot.retrigger.value.b = false;
+        declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = c.revision});
+        const Parameter* p = player.slot.p;
+        EXPECT_EQ(p[shape].value.i, c.shape) << c.revision;
+        EXPECT_EQ(p[feedback].value.f, c.feedback) << c.revision;
+        EXPECT_EQ(p[feedback].control_type, c.feedback_type) << c.revision;
+        EXPECT_EQ(p[behavior].value.i, c.behavior) << c.revision;
+        EXPECT_EQ(!p[low_cut].deactivated, c.cuts_active) << c.revision;
+        EXPECT_EQ(!p[high_cut].deactivated, c.cuts_active) << c.revision;
+        EXPECT_EQ(player.slot.retrigger.value.b, c.retrigger) << c.revision;
+    }
+}
+
+TEST(ModernOscillator, third_wave_is_named_after_its_mode)
+{
+    OscillatorPlayer player(ot_modern);
+    const std::pair<int, const char*> names[] = {
+        {0, "Triangle"}, {1, "Square"}, {2, "Sine"}, {1024 + 1, "Square Sub"}, {2048 + 2, "Sine"}};
+    for (const auto& [mode_word, name] : names) {
+        player.slot.p[third_wave].deform_type = mode_word;
+        EXPECT_EQ(player.slot.p[third_wave].get_label(), name);
+    }
+}
+}

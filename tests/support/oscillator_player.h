@@ -1,0 +1,117 @@
+#pragma once
+
+#include "common/oscillators/oscillator.h"
+#include "common/patch/slot_types.h"
+#include "common/storage/storage.h"
+#include "platform/dialogs.h"
+#include "temporary_folder.h"
+
+#include <cmath>
+#include <complex>
+#include <numbers>
+#include <vector>
+
+// An instance without files whose first oscillator can be set and played on its own.
+struct OscillatorPlayer
+{
+    static constexpr double rate = 96000.; // of the samples: twice the instance's
+
+    struct EmptyInstallation : TemporaryFolder
+    {
+        EmptyInstallation()
+        {
+            write("paramdocumentation.xml", "<param-doc/>");
+            PlatformDialogs::set_sink([](auto&&...) { return 1; }); // nobody cares for the missing files
+        }
+    } folder;
+    OvrinStorage storage{OvrinStorage::Folders{folder.path().string() + "/", folder.path().string() + "/"}};
+    OscillatorStorage& slot = storage.get_patch().scene[0].osc[0];
+    ParameterValue values[n_scene_params] = {};
+    std::unique_ptr<Oscillator> oscillator;
+    float drift = 0.f, fm_depth = 0.f;
+    bool stereo = false;
+    std::vector<float> left, right;   // what was played
+    const float* fm_source = nullptr; // 64 samples, the same for each block
+
+    explicit OscillatorPlayer(int type)
+    {
+        PlatformDialogs::set_sink({});
+        storage.set_samplerate(float(rate / 2.));
+        storage.get_patch().streaming_revision = OvrinPatch::current_revision;
+        storage.get_patch().character.value.i = 1; // neutral
+        slot.type.value.i = type;
+        slot.retrigger.value.b = true;
+        declare_oscillator(slot, 0, 0, {.set_defaults = true});
+    }
+
+    void set(int parameter, float value) { slot.p[parameter].value.f = value; }
+    void set_int(int parameter, int value) { slot.p[parameter].value.i = value; }
+
+    void start(float pitch)
+    {
+        copy_values();
+        oscillator = create_oscillator(slot.type.value.i, &storage, &slot, values);
+        oscillator->init(pitch);
+        left.clear();
+        right.clear();
+    }
+    void play(float pitch, int blocks)
+    {
+        if (!oscillator) start(pitch);
+        copy_values();
+        for (int i = 0; i < blocks; ++i) {
+            oscillator->set_fm_source(fm_source);
+            oscillator->render_block(pitch, drift, stereo, fm_source != nullptr, fm_depth);
+            left.insert(left.end(), oscillator->output_left,
+                        oscillator->output_left + BLOCK_SIZE_OVERSAMPLED);
+            if (stereo)
+                right.insert(right.end(), oscillator->output_right,
+                             oscillator->output_right + BLOCK_SIZE_OVERSAMPLED);
+        }
+    }
+
+private:
+    void copy_values()
+    {
+        for (const Parameter& p : slot.p) values[p.scene_index] = p.value;
+    }
+};
+
+// Amplitude of the sine of that frequency in a signal, and its phase. Sines that are more than four periods
+// of the signal's length away stay 90 dB down (Blackman-Harris window).
+struct Partial
+{
+    double amplitude, phase;
+};
+inline Partial partial(const std::vector<float>& signal, double frequency,
+                       double rate = OscillatorPlayer::rate)
+{
+    using Complex = std::complex<double>;
+    const double cycle = 2. * std::numbers::pi, n = double(signal.size());
+    const Complex step = std::polar(1., cycle * frequency / rate), window_step = std::polar(1., cycle / n);
+    Complex now = 1., window_now = std::polar(1., 0.5 * cycle / n), sum = 0.;
+    for (const float x : signal) {
+        const double c = window_now.real();
+        const double window =
+            1. - 1.3610871 * c + 0.3938118 * (2. * c * c - 1.) - 0.0325575 * (4. * c * c - 3.) * c;
+        sum += window * x * now;
+        now *= step;
+        window_now *= window_step;
+    }
+    return {2. * std::abs(sum) / n, std::atan2(sum.real(), sum.imag())};
+}
+
+// The frequency of the partial near a guess, from how its phase moves between two halves.
+inline double measure_frequency(const std::vector<float>& signal, double guess,
+                                double rate = OscillatorPlayer::rate)
+{
+    const size_t half = signal.size() / 2;
+    const std::vector<float> first(signal.begin(), signal.begin() + half),
+        second(signal.begin() + half, signal.begin() + 2 * half);
+    for (int pass = 0; pass < 3; ++pass) {
+        const double cycle = 2. * std::numbers::pi, seconds = double(half) / rate;
+        const double turn = partial(second, guess, rate).phase - partial(first, guess, rate).phase;
+        guess += std::remainder(turn - cycle * guess * seconds, cycle) / (cycle * seconds);
+    }
+    return guess;
+}
