@@ -1,4 +1,5 @@
 // What the module exports: the plug-in factory and the calls with which hosts open and close a module.
+#include "common/base/version.h"
 #include "vst3/plugin_factory.h"
 #include "vst3/processor.h"
 
@@ -6,7 +7,7 @@
 
 using namespace vst3;
 
-static const PFactoryInfo maker("Ovrin Synth Team", "", "", PFactoryInfo::kUnicode);
+static const PFactoryInfo maker("Ovrin Synth Team", program_website, "", PFactoryInfo::kUnicode);
 
 // Projects find the synthesizer by this id: it never changes.
 static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8);
@@ -19,7 +20,7 @@ static FUnknown* createInstance()
 
 static const PluginFactory::Class classes[] = {
     {PClassInfo2(synthesizer_id, PClassInfo::kManyInstances, kVstAudioEffectClass, "Ovrin", 0,
-                 PlugType::kInstrumentSynth, "", OVRIN_VERSION, "VST 3.6.12"),
+                 PlugType::kInstrumentSynth, "", program_version, "VST 3.6.12"),
      createInstance},
 };
 
