@@ -297,8 +297,7 @@ TEST(SineOscillator, cuts)
         }
 }
 
-// With sync the tone starts anew with every second cycle of the note: nothing but multiples of half its
-// frequency.
+// With sync the tone starts anew with every second cycle of the note: only multiples of half its frequency.
 TEST(ModernOscillator, syncs_to_the_note)
 {
     for (const float interval : {7.f, 19.3f}) {

@@ -81,10 +81,11 @@ template <int shape> inline f4 wave(f4 cycles)
         return shape_from_sin_cos<shape>(fast_sin_2pi(cycles), f4::zero());
 }
 
+// From -1/2 to 1/2.
 inline f4 to_cycles(i4 phase)
 {
     return to_float(phase) * float(1. / whole_cycle);
-} // -1/2 to 1/2
+}
 
 using Block = float[BLOCK_SIZE_OVERSAMPLED];
 
@@ -238,8 +239,7 @@ void SineOscillator::advance_phases(std::uint32_t offset)
     for (int i = 0; i < unison.voices; ++i) phase[i] += BLOCK_SIZE_OVERSAMPLED * step[i] + offset;
 }
 
-// Without modulation this wave runs backwards from half a cycle; with it, the modulation adds up in the
-// phase.
+// Without modulation this wave runs backwards from half a cycle; with it, the phase collects what comes in.
 void SineOscillator::render_legacy(int shape, bool stereo, bool fm, float fm_depth)
 {
     alignas(16) Block offset = {}, wave;
