@@ -160,9 +160,9 @@ inline float fast_tanh(float x) { return fast_tanh(f4(x)).first(); }
 // x (x^6 + 378 x^4 + 17325 x^2 + 135135) / (28 x^6 + 3150 x^4 + 62370 x^2 + 135135); clamp x to +-5 first.
 inline f4 tanh_pade(f4 x)
 {
-    const f4 x2 = x * x;
-    return x * (((x2 + 378.f) * x2 + 17325.f) * x2 + 135135.f) /
-           (((28.f * x2 + 3150.f) * x2 + 62370.f) * x2 + 135135.f);
+    const f4 x2 = x * x, x4 = x2 * x2; // in pairs, for filters wait for the result
+    return x * ((x2 + 378.f) * x4 + (17325.f * x2 + 135135.f)) /
+           ((28.f * x2 + 3150.f) * x4 + (62370.f * x2 + 135135.f));
 }
 
 // e^x as (x^4 + 20 x^3 + 180 x^2 + 840 x + 1680) over the same with odd terms subtracted; for -6 to 4.

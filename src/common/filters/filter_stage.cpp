@@ -1,4 +1,4 @@
-#include "common/filters/quad_filter.h"
+#include "common/filters/group_loops.h"
 
 #include "common/dsp/approximations.h"
 
@@ -6,9 +6,6 @@
 #include <utility>
 
 // The eight ways to connect filter A, waveshaper and filter B.
-//
-// A filter waits for its own last result most of the time. So each sample takes several groups of voices one
-// step further, and the processor works on one group while another one waits.
 
 namespace
 {
@@ -27,101 +24,187 @@ enum Configuration
 
 struct Routines // null where there is none
 {
-    FilterUnitFunction filter_a;
-    WaveshaperFunction shaper;
-    FilterUnitFunction filter_b;
+    FilterLoop filter_a;
+    ShaperLoop shaper;
+    FilterLoop filter_b;
 };
 
-// One sample of one group. A unit that is absent passes its input on.
-template <bool has_a, bool has_shaper, bool has_b> struct Sample
+constexpr int most_groups = 16; // at once
+
+// Takes all groups through the stage, sample by sample. Signals have one entry for each group.
+template <Configuration configuration, bool has_a, bool has_shaper, bool has_b> class Stage
 {
-    QuadFilterState& s;
-    const Routines& routines;
-    const f4 active, passed; // samples since the ramps started
-    f4 &left, &right;        // the scene's output, still in lanes
-
-    Sample(QuadFilterState& s, const Routines& routines, int i, f4& left, f4& right)
-        : s(s), routines(routines), active(lane_mask(s.unit[0].active)), passed(float(i + 1)), left(left),
-          right(right)
+public:
+    Stage(QuadFilterState* groups, int count, const Routines& routines)
+        : groups(groups), count(count), routines(routines)
     {
     }
 
+    void render(f4* out_l, f4* out_r)
+    {
+        for (i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+            passed = float(i + 1);
+            left = right = f4::zero();
+            if constexpr (configuration <= serial_3)
+                serial();
+            else if constexpr (configuration == wide)
+                two_sides();
+            else
+                parallel();
+            out_l[i] = left;
+            out_r[i] = right;
+        }
+    }
+
+private:
+    using State = QuadFilterState;
+    using Signal = f4[most_groups];
+
+    QuadFilterState* const groups;
+    const int count;
+    const Routines routines;
+    int i;          // the sample
+    f4 passed;      // samples since the ramps started
+    f4 left, right; // the scene's output, still in lanes
+
+    template <class Step> void each(Step step) const
+    {
+        for (int g = 0; g < count; ++g) step(groups[g], g);
+    }
+
+    // Ramped values
     f4 ramp(f4 start, f4 delta) const { return start + delta * passed; }
-    f4 gain() const { return ramp(s.gain, s.gain_delta); }
-    f4 mix_a() const { return ramp(s.mix_a, s.mix_a_delta); }
-    f4 mix_b() const { return ramp(s.mix_b, s.mix_b_delta); }
-    f4 feedback(f4 line) const { return soft_clip(ramp(s.feedback, s.feedback_delta) * line); }
-
-    f4 filter_a(f4 x, int unit = 0) const { return has_a ? routines.filter_a(s.unit[unit], x) : x; }
-    f4 filter_b(f4 x, int unit = 1) const { return has_b ? routines.filter_b(s.unit[unit], x) : x; }
-    f4 shape(f4 x) const { return has_shaper ? routines.shaper(x, ramp(s.drive, s.drive_delta)) : x; }
-    f4 smooth_and_shape(f4 x) const
+    f4 mix_a(const State& s) const { return ramp(s.mix_a, s.mix_a_delta); }
+    f4 mix_b(const State& s) const { return ramp(s.mix_b, s.mix_b_delta); }
+    f4 level(const State& s, f4 x) const
     {
-        if (!has_shaper) return x;
-        s.ws_lowpass = (s.ws_lowpass + x) * 0.5f;
-        return shape(s.ws_lowpass);
+        return (x * ramp(s.gain, s.gain_delta)) & lane_mask(s.unit[0].active);
+    }
+    f4 feedback(const State& s, f4 line) const
+    {
+        return soft_clip(line * ramp(s.feedback, s.feedback_delta));
     }
 
-    // Filter A and the shaper beside what goes into them.
-    f4 first_half(f4 x) const
+    // Units; an absent one passes its input on.
+    void filter_a(f4* signal, int unit = 0) const
     {
-        if (!has_a && !has_shaper) return x;
-        return x + mix_a() * (smooth_and_shape(filter_a(x)) - x);
+        if constexpr (has_a) routines.filter_a(groups, unit, signal, count);
     }
-    f4 one_side(f4 x, int unit_a, int unit_b) const
+    void filter_b(f4* signal, int unit = 1) const
     {
-        const f4 first = x + mix_a() * (shape(filter_a(x, unit_a)) - x);
-        return first + mix_b() * (filter_b(first, unit_b) - first);
+        if constexpr (has_b) routines.filter_b(groups, unit, signal, count);
+    }
+    void shape(f4* signal) const
+    {
+        if constexpr (has_shaper) {
+            Signal drive;
+            each([&](State& s, int g) { drive[g] = ramp(s.drive, s.drive_delta); });
+            routines.shaper(drive, signal, count);
+        }
+    }
+    void smooth_and_shape(f4* signal) const
+    {
+        if constexpr (has_shaper) {
+            each([&](State& s, int g) { signal[g] = s.ws_lowpass = (s.ws_lowpass + signal[g]) * 0.5f; });
+            shape(signal);
+        }
     }
 
-    f4 level(f4 x) const { return (x * gain()) & active; }
-    f4 output(f4 x) const
+    f4 output(const State& s, f4 x)
     {
-        left += ramp(s.out_gain_l, s.out_gain_l_delta) * x;
-        right += ramp(s.out_gain_r, s.out_gain_r_delta) * x;
+        left += x * ramp(s.out_gain_l, s.out_gain_l_delta);
+        right += x * ramp(s.out_gain_r, s.out_gain_r_delta);
         return x;
     }
-    f4 second_output(f4 x) const
+    f4 second_output(const State& s, f4 x)
     {
-        left += ramp(s.out2_gain_l, s.out2_gain_l_delta) * x;
-        right += ramp(s.out2_gain_r, s.out2_gain_r_delta) * x;
+        left += x * ramp(s.out2_gain_l, s.out2_gain_l_delta);
+        right += x * ramp(s.out2_gain_r, s.out2_gain_r_delta);
         return x;
     }
 
-    template <Configuration configuration> void run(f4 in_l, f4 in_r) const
+    // Filter A and the shaper, then filter B; in "Serial 3" that one is on the way back.
+    void serial()
     {
-        if constexpr (configuration == wide) {
-            const f4 x_l = in_l + feedback(s.feedback_line_l), x_r = in_r + feedback(s.feedback_line_r);
-            s.feedback_line_l = output(level(one_side(x_l, 0, 1)));
-            s.feedback_line_r = second_output(level(one_side(x_r, 2, 3)));
+        Signal dry, a, b;
+        each([&](State& s, int g) {
+            dry[g] = s.input_l[i];
+            if (configuration != serial_1) dry[g] += feedback(s, s.feedback_line_l);
+            a[g] = dry[g];
+        });
+        filter_a(a);
+        smooth_and_shape(a);
+        each([&](State& s, int g) {
+            if (has_a || has_shaper) a[g] = dry[g] + mix_a(s) * (a[g] - dry[g]);
+            if (configuration == serial_3) a[g] = output(s, level(s, a[g]));
+            b[g] = s.input_r[i] + a[g];
+        });
+        filter_b(b);
+        each([&](State& s, int g) {
+            if (configuration == serial_3) {
+                s.feedback_line_l = b[g];
+                return;
+            }
+            const f4 out = output(s, level(s, a[g] + mix_b(s) * (b[g] - a[g])));
+            if (configuration == serial_2) s.feedback_line_l = out;
+        });
+    }
+
+    // Both filters side by side.
+    void parallel()
+    {
+        Signal a, b;
+        each([&](State& s, int g) {
+            const f4 back = feedback(s, s.feedback_line_l);
+            a[g] = s.input_l[i] + back;
+            b[g] = s.input_r[i] + back;
+        });
+        filter_a(a);
+        filter_b(b);
+        if (configuration == dual_1) each([&](State& s, int g) { a[g] = mix_a(s) * a[g] + mix_b(s) * b[g]; });
+        if (configuration == ring)
+            each([&](State& s, int g) {
+                const f4 difference = b[g] - a[g];
+                a[g] = (a[g] + mix_b(s) * difference) * (b[g] - mix_a(s) * difference);
+            });
+        if (configuration == stereo) {
+            shape(a);
+            shape(b);
         }
-        else if constexpr (configuration == serial_1) {
-            const f4 first = first_half(in_l), second = filter_b(in_r + first);
-            output(level(first + mix_b() * (second - first)));
-        }
-        else if constexpr (configuration == serial_2) {
-            const f4 first = first_half(in_l + feedback(s.feedback_line_l)), second = filter_b(in_r + first);
-            s.feedback_line_l = output(level(first + mix_b() * (second - first)));
-        }
-        else if constexpr (configuration == serial_3) // filter B is in the way back only
-        {
-            const f4 out = output(level(first_half(in_l + feedback(s.feedback_line_l))));
-            s.feedback_line_l = filter_b(in_r + out);
-        }
-        else {
-            const f4 back = feedback(s.feedback_line_l);
-            const f4 a = filter_a(in_l + back), b = filter_b(in_r + back);
-            if constexpr (configuration == dual_1)
-                s.feedback_line_l = output(level(smooth_and_shape(mix_a() * a + mix_b() * b)));
-            if constexpr (configuration == dual_2)
-                s.feedback_line_l = output(level(mix_a() * smooth_and_shape(a) + mix_b() * b));
-            if constexpr (configuration == ring)
+        else
+            smooth_and_shape(a);
+        each([&](State& s, int g) {
+            if (configuration == dual_2) a[g] = mix_a(s) * a[g] + mix_b(s) * b[g];
+            if (configuration == stereo)
                 s.feedback_line_l =
-                    output(level(smooth_and_shape((a + mix_b() * (b - a)) * (b + mix_a() * (a - b)))));
-            if constexpr (configuration == stereo)
-                s.feedback_line_l =
-                    output(level(mix_a() * shape(a))) + second_output(level(mix_b() * shape(b)));
-        }
+                    output(s, level(s, mix_a(s) * a[g])) + second_output(s, level(s, mix_b(s) * b[g]));
+            else
+                s.feedback_line_l = output(s, level(s, a[g]));
+        });
+    }
+
+    // The whole chain once for each channel.
+    void two_sides()
+    {
+        Signal dry_l, dry_r, l, r;
+        each([&](State& s, int g) {
+            l[g] = dry_l[g] = s.input_l[i] + feedback(s, s.feedback_line_l);
+            r[g] = dry_r[g] = s.input_r[i] + feedback(s, s.feedback_line_r);
+        });
+        filter_a(l, 0);
+        filter_a(r, 2);
+        shape(l);
+        shape(r);
+        each([&](State& s, int g) {
+            dry_l[g] = l[g] = dry_l[g] + mix_a(s) * (l[g] - dry_l[g]);
+            dry_r[g] = r[g] = dry_r[g] + mix_a(s) * (r[g] - dry_r[g]);
+        });
+        filter_b(l, 1);
+        filter_b(r, 3);
+        each([&](State& s, int g) {
+            s.feedback_line_l = output(s, level(s, dry_l[g] + mix_b(s) * (l[g] - dry_l[g])));
+            s.feedback_line_r = second_output(s, level(s, dry_r[g] + mix_b(s) * (r[g] - dry_r[g])));
+        });
     }
 };
 
@@ -130,18 +213,10 @@ using RenderFunction = void (*)(QuadFilterState*, int count, const Routines&, f4
 template <Configuration configuration, bool has_a, bool has_shaper, bool has_b>
 void render(QuadFilterState* groups, int count, const Routines& routines, f4* left, f4* right)
 {
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
-        f4 l = f4::zero(), r = f4::zero();
-        for (QuadFilterState* s = groups; s != groups + count; ++s) {
-            const Sample<has_a, has_shaper, has_b> sample(*s, routines, i, l, r);
-            sample.template run<configuration>(s->input_l[i], s->input_r[i]);
-        }
-        left[i] = l;
-        right[i] = r;
-    }
+    Stage<configuration, has_a, has_shaper, has_b>(groups, count, routines).render(left, right);
 }
 
-// Entry 8 x configuration + 4 (A present) + 2 (shaper present) + (B present).
+// Entry 8 x configuration + 4 (filter A present) + 2 (shaper) + 1 (filter B).
 template <int... index> RenderFunction find_render_function(int wanted, std::integer_sequence<int, index...>)
 {
     static constexpr RenderFunction functions[] = {
@@ -168,23 +243,22 @@ void add_lanes(const f4* lanes, float* out)
 void render_filter_groups(QuadFilterState* groups, int count, const FilterStage& stage, float* out_l,
                           float* out_r)
 {
-    const Routines routines = {get_filter_unit_function(stage.type_a, stage.subtype_a),
-                               get_waveshaper_function(stage.waveshaper),
-                               get_filter_unit_function(stage.type_b, stage.subtype_b)};
+    const Routines routines = {get_filter_loop(stage.type_a, stage.subtype_a),
+                               get_shaper_loop(stage.waveshaper),
+                               get_filter_loop(stage.type_b, stage.subtype_b)};
     const int configuration = std::clamp(stage.configuration, 0, configuration_count - 1);
     const int index = 8 * configuration + (routines.filter_a ? 4 : 0) + (routines.shaper ? 2 : 0) +
                       (routines.filter_b ? 1 : 0);
     const RenderFunction render_groups =
         find_render_function(index, std::make_integer_sequence<int, 8 * configuration_count>());
 
-    constexpr int at_once = 4; // more of them fall out of the first-level cache
-    for (int done = 0; done < count; done += at_once) {
-        const int now = std::min(at_once, count - done);
+    for (int done = 0; done < count; done += most_groups) {
         f4 left[BLOCK_SIZE_OVERSAMPLED], right[BLOCK_SIZE_OVERSAMPLED];
-        render_groups(groups + done, now, routines, left, right);
+        render_groups(groups + done, std::min(most_groups, count - done), routines, left, right);
         add_lanes(left, out_l);
         add_lanes(right, out_r);
     }
+
     for (int g = 0; g < count; ++g) {
         for (int unit = 0; unit < (configuration == wide ? 4 : 2); ++unit)
             if (unit % 2 == 0 ? routines.filter_a : routines.filter_b)

@@ -1,5 +1,5 @@
 #include "common/dsp/tables.h"
-#include "common/filters/quad_filter.h"
+#include "common/filters/group_loops.h"
 
 #include <algorithm>
 #include <iterator>
@@ -41,11 +41,39 @@ f4 digital(f4 input, f4 drive)
     const f4 steps = clamp(16.f * input / drive, -1e9f, 1e9f);
     return (to_float(to_int_nearest(steps + 0.5f)) - 0.5f) * 0.0625f * drive;
 }
+
+template <WaveshaperFunction shape> void all_groups(const f4* drive, f4* signal, int count)
+{
+    for (int g = 0; g < count; ++g) signal[g] = shape(signal[g], drive[g]);
+}
+
+struct Waveshaper
+{
+    WaveshaperFunction function;
+    ShaperLoop loop;
+};
+template <WaveshaperFunction shape> constexpr Waveshaper waveshaper = {shape, all_groups<shape>};
+
+constexpr Waveshaper none = {nullptr, nullptr};
+constexpr Waveshaper by_type[] = {none,
+                                  waveshaper<soft>,
+                                  waveshaper<hard>,
+                                  waveshaper<from_table<3, 32>>,
+                                  waveshaper<from_table<4, 256>>,
+                                  waveshaper<digital>};
+
+const Waveshaper& find(int type)
+{
+    return type > 0 && type < int(std::size(by_type)) ? by_type[type] : none;
+}
 }
 
 WaveshaperFunction get_waveshaper_function(int type)
 {
-    static constexpr WaveshaperFunction functions[] = {
-        nullptr, soft, hard, from_table<3, 32>, from_table<4, 256>, digital};
-    return type > 0 && type < int(std::size(functions)) ? functions[type] : nullptr;
+    return find(type).function;
+}
+
+ShaperLoop get_shaper_loop(int type)
+{
+    return find(type).loop;
 }

@@ -14,29 +14,31 @@ template <Response response, int sections> struct StateVariable
     template <class State, class V> static V process(State& s, V x)
     {
         V& limit = s.reg[0];
-        V loudest_band;
-        glide<0, 1>(s);
+        glide<0, 1, 2, 3>(s);
+        const V frequency = s.coeff[0], both = s.coeff[0] + s.coeff[1];
+        V middle;
         for (int section = 0; section < sections; ++section) {
             V &band = s.reg[1 + 2 * section], &low = s.reg[2 + 2 * section];
             V high;
-            step(s, x, low, band, high);
-            loudest_band = band;
-            step(s, x, low, band, high);
+            step(x, frequency, both, low, band, high);
+            middle = band;
+            step(x, frequency, both, low, band, high);
             x = response == Response::lowpass ? low : response == Response::highpass ? high : band;
             band *= limit;
             low *= limit;
         }
-        glide<2, 3>(s);
-        limit = limiter(loudest_band, s.coeff[2]);
+        limit = limiter(middle, s.coeff[2]);
         return x * s.coeff[3];
     }
 
 private:
-    template <class State, class V> static void step(const State& s, V x, V& low, V& band, V& high)
+    // low += frequency * band, high = x - low - damping * band, band += frequency * high, in an order that
+    // keeps the way from band to band short.
+    template <class V> static void step(V x, V frequency, V both, V& low, V& band, V& high)
     {
-        low += s.coeff[0] * band;
-        high = x - low - s.coeff[1] * band;
-        band += s.coeff[0] * high;
+        high = (x - low) - both * band;
+        low += frequency * band;
+        band += frequency * high;
     }
 };
 

@@ -17,17 +17,22 @@ template <int length> struct Comb
     {
         constexpr int mask = length - 1;
         glide<0, 1>(s);
-        std::int32_t delay[4];
-        to_int_nearest(s.coeff[0] * 256.f).store_unaligned(delay);
+        const i4 delay = to_int_nearest(s.coeff[0] * 256.f);
+        const i4 write = i4::load_unaligned(s.position) & mask;
+        std::int32_t start[4], row[4], end[4];
+        ((write - (delay >> 8) - 6) & mask).store_unaligned(start);
+        (i4(255) - (delay & 255)).store_unaligned(row);
+        write.store_unaligned(end);
+        ((write + 1) & mask).store_unaligned(s.position);
 
         f4 products[4];
         for (int lane = 0; lane < 4; ++lane) {
             products[lane] = f4::zero();
             if (!s.active[lane]) continue;
-            const float* line = s.delay_line[lane] + ((s.position[lane] - (delay[lane] >> 8) - 6) & mask);
-            const float* taps = sinc_table[255 - (delay[lane] & 255)];
-            for (int j = 0; j < 12; j += 4)
-                products[lane] += f4::load_unaligned(line + j) * f4::load_unaligned(taps + j);
+            const float *line = s.delay_line[lane] + start[lane], *taps = sinc_table[row[lane]];
+            products[lane] = f4::load_unaligned(line) * f4::load_unaligned(taps) +
+                             f4::load_unaligned(line + 4) * f4::load_unaligned(taps + 4) +
+                             f4::load_unaligned(line + 8) * f4::load_unaligned(taps + 8);
         }
         const f4 delayed = sums(products[0], products[1], products[2], products[3]);
 
@@ -35,11 +40,9 @@ template <int length> struct Comb
         soft_clip(s.coeff[1] * delayed + x).store(in);
         for (int lane = 0; lane < 4; ++lane) {
             if (!s.active[lane]) continue;
-            float* line = s.delay_line[lane];
-            const int position = s.position[lane] & mask;
-            line[position] = in[lane];
-            if (position < comb_line_tail) line[position + length] = in[lane];
-            s.position[lane] = (position + 1) & mask;
+            float* line = s.delay_line[lane] + end[lane];
+            *line = in[lane];
+            if (end[lane] < comb_line_tail) line[length] = in[lane];
         }
         return s.coeff[3] * delayed + s.coeff[2] * x;
     }

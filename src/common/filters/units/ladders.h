@@ -6,61 +6,59 @@ namespace filter_units
 {
 
 // A transistor ladder as its differential equations, solved four times a sample by the classical Runge-Kutta
-// method. Voltages are in units of 3, where the transistors saturate.
-// Coefficients: cutoff (radians for each of the four steps), feedback, compensation of the lost bass.
+// method. Coefficients: cutoff (radians for each of the four steps), feedback, compensation of the lost bass.
 struct VintageLadder1
 {
     static constexpr int coefficients = 3, registers = 4;
 
     template <class State, class V> static V process(State& s, V x)
     {
-        // The input is followed by three zeros; these four taps take the result back to one sample.
-        const V first = step(s, x * (1.f / 3.f));
+        // The input is followed by three zeros; these taps take the result back to one sample.
+        const V first = step(s, x * (1.f / unit));
         step(s, V(0.f));
         const V third = step(s, V(0.f));
         const V fourth = step(s, V(0.f));
-        return 4.5f * (fourth + 0.5731591582298279f * third - 0.06368439644575119f * first);
+        return 1.5f * unit * (fourth + 0.5731591582298279f * third - 0.06368439644575119f * first);
     }
 
 private:
+    // Transistors saturate as 3 (c - c^3 / 3) with c = v / 3, up to 3. In units of 3 sqrt (3) that is v -
+    // v^3.
+    static constexpr float unit = 5.1961524f;
     template <class V> static V saturate(V v)
     {
-        const V c = clamp(v, V(-1.f), V(1.f));
-        return c - c * c * c * (1.f / 3.f);
+        const V c = clamp(v, V(-0.57735027f), V(0.57735027f));
+        return c * (1.f - c * c);
     }
 
-    template <class V> struct Slopes
+    template <class V> struct Voltages
     {
         V a, b, c, d;
-    };
 
-    template <class V> static Slopes<V> slopes(V cutoff, V feedback, V input, V dry, V a, V b, V c, V d)
-    {
-        const V sa = saturate(a), sb = saturate(b), sc = saturate(c), sd = saturate(d);
-        const V in = saturate(input - feedback * (d - dry));
-        return {cutoff * (in - sa), cutoff * (sa - sb), cutoff * (sb - sc), cutoff * (sc - sd)};
-    }
+        Voltages operator+(const Voltages& x) const { return {a + x.a, b + x.b, c + x.c, d + x.d}; }
+        Voltages operator*(float x) const { return {a * x, b * x, c * x, d * x}; }
+    };
 
     template <class State, class V> static V step(State& s, V x)
     {
         for (int i = 0; i < 3; ++i) s.coeff[i] += 0.25f * s.coeff_delta[i];
         const V cutoff = s.coeff[0], feedback = s.coeff[1], dry = s.coeff[2] * x;
-        V &a = s.reg[0], &b = s.reg[1], &c = s.reg[2], &d = s.reg[3];
 
-        const auto at = [&](const Slopes<V>& k, float part) {
-            return slopes(cutoff, feedback, x, dry, a + part * k.a, b + part * k.b, c + part * k.c,
-                          d + part * k.d);
+        // How far the voltages move within a part of the step, from the slopes at v.
+        const auto move = [&](const Voltages<V>& v, V part) -> Voltages<V> {
+            const V in = saturate(x - feedback * (v.d - dry));
+            const V a = saturate(v.a), b = saturate(v.b), c = saturate(v.c), d = saturate(v.d);
+            return {part * (in - a), part * (a - b), part * (b - c), part * (c - d)};
         };
-        const Slopes<V> k1 = slopes(cutoff, feedback, x, dry, a, b, c, d);
-        const Slopes<V> k2 = at(k1, 0.5f);
-        const Slopes<V> k3 = at(k2, 0.5f);
-        const Slopes<V> k4 = at(k3, 1.f);
-        const float sixth = 1.f / 6.f;
-        a += sixth * (k1.a + 2.f * (k2.a + k3.a) + k4.a);
-        b += sixth * (k1.b + 2.f * (k2.b + k3.b) + k4.b);
-        c += sixth * (k1.c + 2.f * (k2.c + k3.c) + k4.c);
-        d += sixth * (k1.d + 2.f * (k2.d + k3.d) + k4.d);
-        return d;
+        const Voltages<V> start = {s.reg[0], s.reg[1], s.reg[2], s.reg[3]};
+        const V half = 0.5f * cutoff;
+        const Voltages<V> k1 = move(start, half);
+        const Voltages<V> k2 = move(start + k1, half);
+        const Voltages<V> k3 = move(start + k2, cutoff);
+        const Voltages<V> k4 = move(start + k3, half);
+        const Voltages<V> end = start + (k1 + k2 + k2 + k3 + k4) * (1.f / 3.f);
+        s.reg[0] = end.a, s.reg[1] = end.b, s.reg[2] = end.c, s.reg[3] = end.d;
+        return end.d;
     }
 };
 

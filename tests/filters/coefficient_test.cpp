@@ -1,0 +1,76 @@
+#include "filter_under_test.h"
+
+#include "common/filters/filter_type.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace
+{
+// The delay that a comb is set to, in samples.
+float comb_delay(const TuningState& tuning, float cutoff, bool retune, bool correctly_tuned = true,
+                 int subtype = 0)
+{
+    FilterCoefficientMaker maker;
+    maker.correctly_tuned_comb_filter = correctly_tuned;
+    maker.make_coefficients(cutoff, 0.f, filter_comb_positive, subtype, tuning, retune);
+    return maker.coeff[0];
+}
+}
+
+TEST(Coefficients, GlideAFifthOfTheWayEachBlock)
+{
+    const TuningState tuning;
+    FilterCoefficientMaker maker;
+    const auto play_block = [&](float cutoff) {
+        maker.make_coefficients(cutoff, 0.f, filter_comb_positive, 0, tuning, false);
+        const float start = maker.coeff[0];
+        maker.coeff[0] += BLOCK_SIZE_OVERSAMPLED * maker.coeff_delta[0];
+        return start;
+    };
+    const float a = 88200.f / 440.f, b = 0.5f * a;
+    EXPECT_NEAR(play_block(0.f), a, 0.01f) << "a voice starts where it is set";
+    play_block(12.f);
+    EXPECT_NEAR(maker.coeff[0], 0.8f * a + 0.2f * b, 0.01f);
+    play_block(12.f);
+    EXPECT_NEAR(maker.coeff[0], 0.64f * a + 0.36f * b, 0.01f);
+
+    maker.reset();
+    EXPECT_NEAR(play_block(12.f), b, 0.01f);
+    maker.make_coefficients(0.f, 0.f, filter_type_count, 0, tuning, false); // no such filter: nothing changes
+    EXPECT_NEAR(maker.coeff[0], b, 0.01f);
+}
+
+TEST(Coefficients, CombsAreInTuneUnlessAnOldPatchWantsThemSharp)
+{
+    const TuningState tuning;
+    EXPECT_NEAR(comb_delay(tuning, 0.f, false), 88200.f / 440.f, 0.01f);
+    EXPECT_NEAR(comb_delay(tuning, 0.f, false, false), 88200.f / 440.f - 6.f, 0.01f);
+    EXPECT_EQ(comb_delay(tuning, -100.f, false), 2036.f);
+    EXPECT_EQ(comb_delay(tuning, -200.f, false, true, comb_long), 131060.f);
+    EXPECT_EQ(comb_delay(tuning, 100.f, false), 12.f);
+}
+
+TEST(Coefficients, FollowTheScaleWhereAsked)
+{
+    TuningState tuning;
+    tuning.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(69, 69, 880.));
+    EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 440.f, 0.01f) << "notes arrive tuned";
+    tuning.set_tuning_application_mode(TuningState::after_modulation);
+    EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 880.f, 0.01f);
+    EXPECT_NEAR(comb_delay(tuning, 0.f, false), 88200.f / 440.f, 0.01f);
+}
+
+// The holes of the table: hosts and old patches may ask for them.
+TEST(FilterUnits, UnknownTypesAreNoFilter)
+{
+    for (const auto& [type, subtype] : {std::pair{0, 0},
+                                        {filter_type_count, 0},
+                                        {-1, 0},
+                                        {int(filter_bp_12), 3},
+                                        {int(filter_lp_vintage_ladder), 4}})
+        EXPECT_EQ(get_filter_unit_function(type, subtype), nullptr) << type << ", " << subtype;
+    for (const auto& [type, subtype] : all_filters())
+        EXPECT_NE(get_filter_unit_function(type, subtype), nullptr) << type << ", " << subtype;
+}
