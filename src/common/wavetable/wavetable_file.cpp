@@ -47,37 +47,6 @@ bool is_power_of_two(std::int64_t size)
     return size > 0 && (size & (size - 1)) == 0;
 }
 
-// ---- .wt: the header and the samples
-
-WavetableFile read_wt(Bytes contents, const std::string& path)
-{
-    const char* const title = "Wavetable Loading Error";
-    WavetableFile file;
-    if (contents.size() < sizeof file.header || text_at(contents, 0, 4) != "mowt") return file;
-    std::memcpy(&file.header, contents.data(), sizeof file.header);
-    const Bytes samples = contents.subspan(sizeof file.header);
-    const auto [tag, size, count, flags] = file.header;
-
-    if (count > WavetableData::max_tables || size > WavetableData::max_size)
-        return refuse(
-            "Wavetable could not be built, which means it has too many samples or frames. You provided " +
-                std::to_string(count) + " frames of " + std::to_string(size) +
-                "samples, while limit is 512 frames and 4096 samples. In some cases, Ovrin detects this "
-                "situation inconsistently. Ovrin is now in a potentially  inconsistent state. It is "
-                "recommended to restart Ovrin and not load the problematic wavetable again. If you would "
-                "like, please attach the wavetable which caused this message to a new GitHub issue at  " +
-                OVRIN_ISSUES_URL,
-            title);
-    if (count == 0 || !is_power_of_two(size)) return refuse(frames_error(count, size, path), title);
-    if (samples.size() < file.header.data_bytes())
-        return refuse("'" + path + "' ends too early: it holds " + std::to_string(samples.size()) +
-                          " of the " + std::to_string(file.header.data_bytes()) + " bytes of its " +
-                          std::to_string(count) + " frames.",
-                      title);
-    file.samples.assign(samples.begin(), samples.begin() + file.header.data_bytes());
-    return file;
-}
-
 // ---- .wav: samples, and the size of a frame in chunks that wavetable tools write
 
 struct WavFile
@@ -182,6 +151,36 @@ bool ends_in_silence(const WavetableFile& file)
            std::all_of(file.samples.end() - silence, file.samples.end(),
                        [](std::byte b) { return b == std::byte(); });
 }
+}
+
+WavetableFile read_wt(Bytes contents, const std::string& path)
+{
+    const char* const title = "Wavetable Loading Error";
+    WavetableFile file;
+    if (contents.size() < sizeof file.header || text_at(contents, 0, 4) != "mowt") return file;
+    std::memcpy(&file.header, contents.data(), sizeof file.header);
+    const Bytes samples = contents.subspan(sizeof file.header);
+    const auto [tag, size, count, flags] = file.header;
+
+    if (count > WavetableData::max_tables || size > WavetableData::max_size)
+        return refuse(
+            "Wavetable could not be built, which means it has too many samples or frames. You provided " +
+                std::to_string(count) + " frames of " + std::to_string(size) +
+                "samples, while limit is 512 frames and 4096 samples. In some cases, Ovrin detects this "
+                "situation inconsistently. Ovrin is now in a potentially  inconsistent state. It is "
+                "recommended to restart Ovrin and not load the problematic wavetable again. If you would "
+                "like, please attach the wavetable which caused this message to a new GitHub issue at  " +
+                OVRIN_ISSUES_URL,
+            title);
+    if (count == 0 || !is_power_of_two(size)) return refuse(frames_error(count, size, path), title);
+    if (samples.size() < file.header.data_bytes())
+        return refuse("'" + path + "' ends too early: it holds " + std::to_string(samples.size()) +
+                          " of the " + std::to_string(file.header.data_bytes()) + " bytes of its " +
+                          std::to_string(count) + " frames.",
+                      title);
+    file.samples.assign(samples.begin(), samples.begin() + file.header.data_bytes());
+    return file;
+}
 
 WavetableFile read_wav(Bytes contents, const std::string& path)
 {
@@ -227,7 +226,6 @@ WavetableFile read_wav(Bytes contents, const std::string& path)
     file.samples.assign(wav.data.begin(), wav.data.begin() + file.header.data_bytes());
     file.append_silence = !size && !ends_in_silence(file);
     return file;
-}
 }
 
 WavetableFile read_wavetable_file(const std::filesystem::path& file)

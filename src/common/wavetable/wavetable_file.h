@@ -19,5 +19,9 @@ struct WavetableFile
 // Reads .wt and .wav files, whatever the case of their extension. Touches nothing but the file.
 WavetableFile read_wavetable_file(const std::filesystem::path&);
 
+// What they hold. The path is for messages.
+WavetableFile read_wt(std::span<const std::byte> contents, const std::string& path);
+WavetableFile read_wav(std::span<const std::byte> contents, const std::string& path);
+
 // The full-resolution tables as a 32-bit float WAV file that reads back as they are.
 std::vector<std::byte> wavetable_to_wav(const Wavetable&);
