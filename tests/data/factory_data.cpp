@@ -1,5 +1,7 @@
+#include "../support/temporary_folder.h"
 #include "common/base/xml.h"
 #include "common/storage/factory_configuration.h"
+#include "common/storage/storage.h"
 #include "common/tuning/tunings.h"
 #include "common/wavetable/wavetable_file.h"
 #include "platform/dialogs.h"
@@ -77,6 +79,16 @@ TEST(FactoryData, ScalesAndMappingsCanBePlayed)
         EXPECT_NO_THROW(
             Tunings::Tuning(Tunings::even_temperament_12_scale(), Tunings::read_kbm_file(path.string())))
             << path;
+}
+
+TEST(FactoryData, ANewInstancePlaysTheFirstWavetableOfTheMenu)
+{
+    const TemporaryFolder user;
+    PlatformDialogs::set_sink(
+        [](auto, const std::string& message, auto&&) { return ADD_FAILURE() << message, 1; });
+    const OvrinStorage storage({FACTORY_DATA, user.path().string()});
+    PlatformDialogs::set_sink(nullptr);
+    EXPECT_STREQ(storage.get_patch().scene[0].osc[0].wavetable_display_name, "Classic Shapes");
 }
 
 TEST(FactoryData, MenusNameEveryTypeOnce)
