@@ -38,6 +38,14 @@ TEST(Xml, AttributesSurviveAFileInEveryLocale)
     std::setlocale(LC_ALL, "C");
 }
 
+TEST(Xml, ANameThatIsNoUtf8LeavesTheDocumentWhole)
+{
+    TiXmlDocument written, read;
+    xml::set_text(xml::add_child(written, "patch"), "name", "Caf\xE9"); // from a disk with old file names
+    ASSERT_TRUE(xml::parse(read, xml::print(written)));
+    EXPECT_EQ(xml::text_attribute(*xml::child(read), "name"), "Caf?");
+}
+
 TEST(Xml, RefusesWhatIsNoDocument)
 {
     std::string deep;

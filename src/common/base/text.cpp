@@ -26,17 +26,36 @@ std::string string_replace_all(std::string& text, std::string_view from, std::st
     return before;
 }
 
+// The bytes of the character in front; 0 when there is none.
+static std::size_t utf8_length(std::string_view text)
+{
+    const auto lead = static_cast<unsigned char>(text[0]);
+    if (lead >= 0xF8 || (lead & 0xC0) == 0x80) return 0;
+    const std::size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC0 ? 2 : 1;
+    if (length > text.size()) return 0;
+    const auto follows = [](char c) { return (c & 0xC0) == 0x80; };
+    return std::all_of(text.begin() + 1, text.begin() + length, follows) ? length : 0;
+}
+
 bool is_valid_utf8(std::string_view text)
 {
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto lead = static_cast<unsigned char>(text[i]);
-        int following = 0;
-        if (lead >= 0xF8 || (lead & 0xC0) == 0x80) return false;
-        if (lead >= 0xC0) following = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1;
-        for (; following > 0; --following)
-            if (++i == text.size() || (text[i] & 0xC0) != 0x80) return false;
+    while (!text.empty()) {
+        const std::size_t length = utf8_length(text);
+        if (length == 0) return false;
+        text.remove_prefix(length);
     }
     return true;
+}
+
+std::string repaired_utf8(std::string_view text)
+{
+    std::string result;
+    while (!text.empty()) {
+        const std::size_t length = utf8_length(text);
+        result += length ? text.substr(0, length) : "?";
+        text.remove_prefix(std::max<std::size_t>(length, 1));
+    }
+    return result;
 }
 
 bool is_valid_name_text(std::string_view text)

@@ -13,5 +13,9 @@ std::string string_replace_all(std::string& text, std::string_view from, std::st
 
 bool is_valid_utf8(std::string_view text); // well-formed sequences; the code points are not judged
 
+// The text with "?" for every byte that isn't UTF-8: what a reader makes of those would swallow what follows
+// them.
+std::string repaired_utf8(std::string_view text);
+
 // Fit for a name: letters of any script, digits, punctuation and blanks, and not only blanks.
 bool is_valid_name_text(std::string_view text);

@@ -1,6 +1,7 @@
 #include "common/base/xml.h"
 
 #include "common/base/numbers.h"
+#include "common/base/text.h"
 
 namespace
 {
@@ -117,5 +118,5 @@ void xml::set_fixed(TiXmlElement& element, const char* name, double value)
 
 void xml::set_text(TiXmlElement& element, const char* name, std::string_view text)
 {
-    element.SetAttribute(std::string(name), std::string(text));
+    element.SetAttribute(std::string(name), repaired_utf8(text));
 }
