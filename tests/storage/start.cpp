@@ -1,0 +1,100 @@
+#include "common/storage/factory_configuration.h"
+#include "common/storage/user_defaults.h"
+
+#include "instance.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+using Start = Instances;
+
+TEST_F(Start, EmptyFoldersGiveAnInstanceThatTellsWhatIsMissing)
+{
+    const auto storage = start();
+    EXPECT_THAT(messages_at_start, ElementsAre(StartsWith("Ovrin is not properly installed.: "),
+                                               StartsWith("Ovrin Installation Error: "),
+                                               StartsWith("Ovrin Resources Loading Error: ")));
+    EXPECT_EQ(storage->window_wavetable.size, 0);
+    EXPECT_EQ(storage->get_adjacent_wavetable(0, true), -1);
+    storage->finish_wavetable_loads();
+    for (const auto& scene : storage->get_patch().scene)
+        for (const auto& osc : scene.osc) EXPECT_FALSE(osc.wt.ready);
+    EXPECT_THAT(take_messages(), IsEmpty());
+}
+
+TEST_F(Start, ReadsWhatTheFactoryShips)
+{
+    folder.write("data/configuration.xml",
+                 R"(<osc><type i="0" name="Classic"/></osc><midictrl><entry p="0" ctrl="7"/></midictrl>)");
+    folder.write("data/paramdocumentation.xml", R"(<param-doc>
+        <ctrl_group group="2" help_url="#osc"/> <ctrl_group help_url="#lost"/>
+        <param id="osc.param_1" help_url="#old"/> <param id="osc.param_1" help_url="#one"/>
+        <param id="osc.param_1" type="7" help_url="#window"/> <param help_url="#lost"/> <param id="empty"/>
+        <special id="mseg-editor" help_url="#mseg"/></param-doc>)");
+    write_wavetable("data/windows.wt", 16384, 1024, 9);
+    write_wavetable("data/wavetables/Basic/Saw 2.wt", 100);
+    const auto storage = start();
+    EXPECT_THAT(messages_at_start, IsEmpty());
+
+    FactoryConfiguration& configuration = *storage->configuration;
+    EXPECT_STREQ(configuration.get_snapshot_section("osc")->FirstChildElement()->Attribute("name"),
+                 "Classic");
+    EXPECT_EQ(configuration.get_snapshot_section("fx"), configuration.get_snapshot_section("fx"));
+    EXPECT_EQ(configuration.help_url_for_control_group.at(2), "#osc");
+    EXPECT_THAT(configuration.help_url_for_parameter, ElementsAre(testing::Pair("osc.param_1", "#one")));
+    EXPECT_EQ(configuration.help_url_for_parameter_and_type.at({"osc.param_1", 7}), "#window");
+    EXPECT_EQ(configuration.help_url_for_special_key.at("mseg-editor"), "#mseg");
+
+    EXPECT_EQ(storage->window_wavetable.n_tables, 9);
+    EXPECT_EQ(storage->get_patch().param_ptr[0]->midictrl, 7);
+    const OscillatorStorage& osc = storage->get_patch().scene[0].osc[0];
+    EXPECT_EQ(osc.wt.current_id, 0);
+    EXPECT_STREQ(osc.wavetable_display_name, "Saw 2");
+}
+
+TEST_F(Start, ThePreferenceMovesTheUserFolderButNotItself)
+{
+    {
+        const auto storage = start();
+        EXPECT_EQ(storage->user_fx_path, folder / "user/FXSettings");
+        UserDefaults::set_string(*storage, "userDataPath", (folder / "elsewhere").string());
+    }
+    folder.write("elsewhere/Mine/Lead.fxp", "");
+    const auto storage = start();
+    EXPECT_EQ(storage->user_fx_path, folder / "elsewhere/FXSettings");
+    EXPECT_EQ(storage->patch_list()->entries.size(), 1u);
+    EXPECT_EQ(UserDefaults::file_path(*storage), folder / "user/OvrinUserDefaults.xml");
+}
+
+TEST_F(Start, FoldersBesideTheModuleComeFirst)
+{
+    if (std::getenv("OVRIN_TELL_FOLDERS")) { // this is the copy of the program that the test runs below
+        const OvrinStorage storage;
+        std::printf("%s\n%s\n", storage.data_path.c_str(), storage.user_data_path.c_str());
+        return;
+    }
+    const auto program = folder / "program";
+    const auto folders = [&] {
+        std::string text(4096, 0);
+        const std::string command = "OVRIN_TELL_FOLDERS=1 HOME=" + folder.path().string() +
+                                    " XDG_DATA_HOME= " + program.string() +
+                                    " --gtest_filter=*FoldersBesideTheModule* 2>/dev/null";
+        FILE* output = ::popen(command.c_str(), "r");
+        text.resize(std::fread(text.data(), 1, text.size(), output));
+        ::pclose(output);
+        return text;
+    };
+    const std::string here = folder.path().string();
+    std::filesystem::copy_file("/proc/self/exe", program);
+    folder.write("OvrinData", "a file of that name is no folder");
+    EXPECT_THAT(folders(), HasSubstr(here + "/.local/share/Ovrin/\n" + here + "/Documents/Ovrin\n"));
+    std::filesystem::remove(folder / "OvrinData");
+    std::filesystem::create_directory(folder / "OvrinData");
+    std::filesystem::create_directory(folder / "OvrinUserData");
+    EXPECT_THAT(folders(), HasSubstr(here + "/OvrinData/\n" + here + "/OvrinUserData\n"));
+}
