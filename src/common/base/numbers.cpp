@@ -60,6 +60,6 @@ std::string numbered(const char* stem, int number)
 std::string note_name(int note, int octave_offset)
 {
     static const char* const names[] = {"C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B"};
-    const int pitch_class = (note % 12 + 12) % 12;
-    return names[pitch_class] + std::to_string((note - pitch_class) / 12 - octave_offset);
+    const int octave = note / 12 - (note % 12 < 0);
+    return names[(note % 12 + 12) % 12] + std::to_string(octave - octave_offset);
 }
