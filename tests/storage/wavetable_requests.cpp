@@ -39,9 +39,8 @@ struct WavetableRequests : Instances
 
 TEST_F(WavetableRequests, ANewInstanceHasTheFirstTableEverywhere)
 {
-    const int first = sound(storage->get_patch().scene[0].osc[0]);
     for (const auto& scene : storage->get_patch().scene)
-        for (const auto& each : scene.osc) EXPECT_EQ(sound(each), first);
+        for (const auto& each : scene.osc) EXPECT_EQ(sound(each), 1000);
 }
 
 TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndIndex)

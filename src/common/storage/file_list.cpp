@@ -114,17 +114,19 @@ void FileList::sort_categories(bool slash_between_levels)
         category[category_ordering[place]].order = place;
 }
 
+// Puts the entries themselves into the order shown: an index then means the same on every system, whatever
+// order its folders list their files in.
 void FileList::sort_entries(bool by_category)
 {
+    std::sort(entries.begin(), entries.end(), [&](const PatchListEntry& a, const PatchListEntry& b) {
+        const int category_a = category[a.category].order, category_b = category[b.category].order;
+        if (by_category && category_a != category_b) return category_a < category_b;
+        if (const int order = natural_order_compare_nocase(a.name.c_str(), b.name.c_str())) return order < 0;
+        return category_a != category_b ? category_a < category_b : a.path < b.path;
+    });
     ordering.resize(entries.size());
     std::iota(ordering.begin(), ordering.end(), 0);
-    std::sort(ordering.begin(), ordering.end(), [&](int a, int b) {
-        const int order_a = category[entries[a].category].order,
-                  order_b = category[entries[b].category].order;
-        if (by_category && order_a != order_b) return order_a < order_b;
-        return natural_order_compare_nocase(entries[a].name.c_str(), entries[b].name.c_str()) < 0;
-    });
-    for (int place = 0; place < int(entries.size()); ++place) entries[ordering[place]].order = place;
+    for (const int place : ordering) entries[place].order = place;
 }
 
 void FileList::sort_as_patches()

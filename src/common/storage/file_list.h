@@ -28,12 +28,12 @@ struct PatchCategory
 // A browsable list of files: patches or wavetables. Every folder below a root is a category.
 struct FileList
 {
-    std::vector<PatchListEntry> entries;
+    std::vector<PatchListEntry> entries; // as shown, once they are sorted
     std::vector<PatchCategory> category; // factory, third party, user
     int first_thirdparty_category = 0;
     int first_user_category = 0;
-    std::vector<int> ordering;          // entries as shown
-    std::vector<int> category_ordering; // categories as shown, each of the three groups for itself
+    std::vector<int> ordering;          // indices of the entries as shown
+    std::vector<int> category_ordering; // the same of the categories, each of the three groups for itself
 
     // Adds the folders below the root, with their files of these types (".fxp", in lower case). A missing
     // root has none. Folders that can't be read are left out; the text tells about the first of them.

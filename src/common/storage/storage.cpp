@@ -148,14 +148,11 @@ void OvrinStorage::refresh_wavetable_list()
 // The first oscillator has something to draw before any sound is asked for.
 void OvrinStorage::load_first_wavetable()
 {
-    if (wavetables->entries.empty()) return;
-    const int first = wavetables->ordering[0]; // as the menu shows them: folders list their files in any order
-    const PatchListEntry& entry = wavetables->entries[first];
     OscillatorStorage& osc = patch->scene[0].osc[0];
-    if (!load_wavetable_file(entry.path, osc.wt)) return;
+    if (wavetables->entries.empty() || !load_wavetable_file(wavetables->entries[0].path, osc.wt)) return;
     osc.wt.request.cancel();
-    osc.wt.current_id = first;
-    set_wavetable_name(osc, entry.name);
+    osc.wt.current_id = 0;
+    set_wavetable_name(osc, wavetables->entries[0].name);
 }
 
 void OvrinStorage::load_window_wavetable()
