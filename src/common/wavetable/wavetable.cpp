@@ -134,9 +134,9 @@ void WavetableData::halve_floats(int level)
 {
     Halver<float, float> halver;
     const int length = size >> level, longer = 2 * length;
-    const bool slices =
-        flags & WavetableHeader::one_shot_sample; // they run on in each other, cycles in themselves
+    const bool slices = flags & WavetableHeader::one_shot_sample;
     for (int table = 0; table < n_tables; ++table) {
+        // A slice goes on in the next one, a cycle in itself.
         halver.load(table_f32(level - 1, table), longer, [&](int i) {
             const int from = slices ? table + (i >> (size_po2 - level + 1)) : table;
             return from >= 0 && from < n_tables ? table_f32(level - 1, from)[i & (longer - 1)] : 0.f;

@@ -54,11 +54,18 @@ struct WavFile
     bool has_format = false;
     int format = 0, channels = 0, bits = 0;
     Bytes data;
-    bool from_tool = false; // with frames of 2048 samples
-    std::optional<std::int64_t> cue_spacing, frame, slice, loop;
+    bool from_tool = false;                                      // with frames of 2048 samples
+    std::optional<std::int64_t> cue_spacing, frame, slice, loop; // samples, where the file tells them
 
     bool is_int16() const { return format == 1 && channels == 1 && bits == 16; }
     bool is_float() const { return format == 3 && channels == 1 && bits == 32; }
+
+    bool is_size_exact() const { return from_tool || frame || loop; }
+    std::optional<std::int64_t> frame_size() const
+    {
+        if (from_tool) return 2048;
+        return cue_spacing ? cue_spacing : frame ? frame : loop;
+    }
 };
 
 // Nothing when the cue points tell no frame size.
@@ -197,22 +204,18 @@ WavetableFile read_wav(Bytes contents, const std::string& path)
     const WavFile wav = read_chunks(contents.subspan(12));
     if (!wav.is_int16() && !wav.is_float()) return refuse(format_error(wav), title);
 
-    const auto size = wav.from_tool     ? std::optional<std::int64_t>(2048)
-                      : wav.cue_spacing ? wav.cue_spacing
-                      : wav.frame       ? wav.frame
-                                        : wav.loop;
+    const auto size = wav.frame_size();
     if (size == 0)
-        return refuse("Ovrin cannot understand this particular .wav file. Please consult the Ovrin Wiki for "
-                      "information "
-                      "on .wav file metadata.",
+        return refuse("Ovrin cannot understand this particular .wav file. "
+                      "Please consult the Ovrin Wiki for information on .wav file metadata.",
                       title);
-    const bool is_exact = wav.from_tool || wav.frame || wav.loop;
     const std::int64_t bytes = wav.bits / 8, all_samples = std::int64_t(wav.data.size()) / bytes;
     const std::int64_t samples =
         std::min<std::int64_t>(all_samples, WavetableData::max_tables * WavetableData::max_size);
 
     const std::int64_t table = size.value_or(slice_size(wav, samples));
-    if (size && !(is_exact && is_power_of_two(table) && table >= 2 && table <= WavetableData::max_size))
+    if (size &&
+        !(wav.is_size_exact() && is_power_of_two(table) && table >= 2 && table <= WavetableData::max_size))
         return refuse(frames_error(all_samples / table, table, path), title);
     const int most = WavetableData::max_tables - (size ? 0 : WavetableData::silent_tables);
     const std::int64_t count = std::min<std::int64_t>(samples / table, most);
