@@ -79,8 +79,10 @@ public:
     virtual float plain_to_normalized(int synth_id, float plain) const = 0;
 
     // ---- State: the patch container with what the project adds
-    virtual std::vector<std::byte> save_state() = 0;
-    virtual void load_state(std::vector<std::byte>) = 0; // at once or with the next block, as the engine can
+    virtual std::vector<std::byte> save_state() = 0; // of what was loaded last, also while it waits for its block
+    // At once: the new sound is there when the call returns, and the engine stands still meanwhile. Otherwise it
+    // waits for the next block while processing is active.
+    virtual void load_state(std::vector<std::byte>, bool at_once) = 0;
     virtual DawExtraState& daw_extra_state() = 0;
 };
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
+#include <utility>
 
 namespace vst3
 {
@@ -38,7 +39,7 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
     }
     if (state.size() < 4 || std::memcmp(state.data(), "kvp3", 4) != 0)
         return kResultOk; // not ours: nothing changes
-    synthesizer->load_state(std::move(state));
+    synthesizer->load_state(std::move(state), std::exchange(awaitingFirstState, false));
     announceNewNames();
     return kResultOk;
 }

@@ -51,7 +51,7 @@ public:
         std::memcpy(state.data() + 4, value, sizeof value);
         return state;
     }
-    void load_state(std::vector<std::byte> state) override
+    void load_state(std::vector<std::byte> state, bool) override
     {
         if (state.size() == 4 + sizeof value) std::memcpy(value, state.data() + 4, sizeof value);
     }
