@@ -16,57 +16,29 @@
 
 namespace
 {
-constexpr int groups = 16, voices = 4 * groups, block = BLOCK_SIZE_OVERSAMPLED;
+constexpr int block = BLOCK_SIZE_OVERSAMPLED;
 
 // A float that filter units take for a lane.
 struct Single
 {
     float v;
+
     Single() = default;
     Single(float x) : v(x) {}
-    Single& operator+=(Single b) { return v += b.v, *this; }
-    Single& operator*=(Single b) { return v *= b.v, *this; }
+
+    Single& operator+=(Single x) { return v += x.v, *this; }
+    Single& operator*=(Single x) { return v *= x.v, *this; }
+    friend Single operator+(Single x, Single y) { return x.v + y.v; }
+    friend Single operator-(Single x, Single y) { return x.v - y.v; }
+    friend Single operator*(Single x, Single y) { return x.v * y.v; }
+    friend Single operator/(Single x, Single y) { return x.v / y.v; }
+    friend Single operator-(Single x) { return -x.v; }
+    friend bool operator>(Single x, Single y) { return x.v > y.v; }
+    friend Single select(bool condition, Single x, Single y) { return condition ? x : y; }
+    friend Single min(Single x, Single y) { return x.v < y.v ? x : y; }
+    friend Single max(Single x, Single y) { return x.v > y.v ? x : y; }
+    friend Single clamp(Single x, Single low, Single high) { return max(min(x, high), low); }
 };
-Single operator+(Single a, Single b)
-{
-    return a.v + b.v;
-}
-Single operator-(Single a, Single b)
-{
-    return a.v - b.v;
-}
-Single operator*(Single a, Single b)
-{
-    return a.v * b.v;
-}
-Single operator/(Single a, Single b)
-{
-    return a.v / b.v;
-}
-Single operator-(Single a)
-{
-    return -a.v;
-}
-bool operator>(Single a, Single b)
-{
-    return a.v > b.v;
-}
-Single select(bool condition, Single a, Single b)
-{
-    return condition ? a : b;
-}
-Single min(Single a, Single b)
-{
-    return a.v < b.v ? a : b;
-}
-Single max(Single a, Single b)
-{
-    return a.v > b.v ? a : b;
-}
-Single clamp(Single x, Single low, Single high)
-{
-    return max(min(x, high), low);
-}
 Single soft_clip(Single x)
 {
     const Single c = clamp(x, -1.5f, 1.5f);
@@ -138,7 +110,7 @@ struct PlainLoop
     template <class Unit> static constexpr Function of = run<Unit>;
 };
 
-void count_samples(benchmark::State& state)
+void count_samples(benchmark::State& state, int voices)
 {
     using benchmark::Counter;
     state.counters["per voice and sample"] =
@@ -154,8 +126,9 @@ struct Setup
     Setup(int type, int subtype) { maker.make_coefficients(12.f, 0.5f, type, subtype, tuning, false); }
 };
 
-void in_lanes(benchmark::State& state, int type, int subtype)
+void in_lanes(benchmark::State& state, int type, int subtype, int voices)
 {
+    const int groups = voices / 4;
     Setup setup(type, subtype);
     MinimalStandard random;
     std::vector<QuadFilterState> quads(groups);
@@ -182,11 +155,12 @@ void in_lanes(benchmark::State& state, int type, int subtype)
         render_filter_groups(quads.data(), groups, stage, setup.out_l, setup.out_r);
         benchmark::ClobberMemory();
     }
-    count_samples(state);
+    count_samples(state, voices);
 }
 
 void plainly(benchmark::State& state, int type, int subtype)
 {
+    constexpr int voices = 16;
     Setup setup(type, subtype);
     MinimalStandard random;
     std::vector<PlainVoice> plain_voices(voices);
@@ -205,7 +179,7 @@ void plainly(benchmark::State& state, int type, int subtype)
         for (PlainVoice& voice : plain_voices) run(voice, in, setup.out_l, setup.out_r);
         benchmark::ClobberMemory();
     }
-    count_samples(state);
+    count_samples(state, voices);
 }
 
 const bool registered = [] {
@@ -215,7 +189,8 @@ const bool registered = [] {
             if (count > 5 && subtype % 4 != 0 && subtype % 4 != 3) continue; // one and four stages
             const std::string name =
                 std::string(filter_type_info(type).full_name) + ", " + filter_subtype_name(type, subtype);
-            benchmark::RegisterBenchmark((name + "/lanes").c_str(), in_lanes, type, subtype);
+            benchmark::RegisterBenchmark((name + "/64 voices").c_str(), in_lanes, type, subtype, 64);
+            benchmark::RegisterBenchmark((name + "/4 voices").c_str(), in_lanes, type, subtype, 4);
             benchmark::RegisterBenchmark((name + "/plain").c_str(), plainly, type, subtype);
         }
     }

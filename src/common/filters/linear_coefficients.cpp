@@ -1,4 +1,6 @@
 #include "common/filters/coefficients.h"
+
+#include "common/dsp/approximations.h"
 #include "common/filters/quad_filter.h"
 
 #include <algorithm>
@@ -96,7 +98,7 @@ Coefficients state_variable(const RateTables& tables, float cutoff, float resona
 {
     const float pitch = tables.note_to_pitch_ignoring_tuning(cutoff);
     const float phase = std::min(440.f * pitch * 0.25f * tables.samplerate_inv, 0.11f);
-    const float frequency = 2.f * std::sin(float(pi) * phase);
+    const float frequency = 2.f * fast_sin(float(pi) * phase);
     const float r = std::sqrt(std::clamp(resonance, 0.f, 1.f));
     const float headroom = steep ? 0.1f : 0.15f;
     const float damping = std::min(2.f - (headroom + 2.f) * r + frequency * frequency * headroom * 0.9f,
@@ -141,10 +143,10 @@ Coefficients allpass(const RateTables& tables, float cutoff, float resonance)
 Coefficients legacy_ladder(const RateTables& tables, float cutoff, float resonance)
 {
     const double frequency = 440. * tables.note_to_pitch_ignoring_tuning(cutoff) * tables.dsamplerate_os_inv;
-    const double pole = 1. - std::exp(-2. * pi * std::min(frequency, 0.187));
-    const double pole2 = pole * pole;
-    const double feedback = std::min(2.15 * std::clamp(resonance, 0.f, 1.f), 0.5 / (pole2 * pole2));
-    return {float(3. / (3. - feedback)), float(pole), float(feedback)};
+    const float pole = 1.f - fast_exp(float(-2. * pi * std::min(frequency, 0.187)));
+    const float pole2 = pole * pole;
+    const float feedback = std::min(2.15f * std::clamp(resonance, 0.f, 1.f), 0.5f / (pole2 * pole2));
+    return {3.f / (3.f - feedback), pole, feedback};
 }
 
 Coefficients sample_and_hold(const RateTables& tables, float cutoff, float resonance)

@@ -22,7 +22,9 @@ float cycles(const RateTables& tables, float cutoff)
 // The tangent that makes an integrator of the trapezoidal rule hit the cutoff exactly.
 float warped(float cycles)
 {
-    return std::tan(pi * cycles);
+    f4 sine, cosine;
+    fast_sin_cos(pi * cycles, sine, cosine);
+    return (sine / cosine).first();
 }
 }
 
@@ -42,7 +44,7 @@ Coefficients vintage_ladder_2(const RateTables& tables, float cutoff, float reso
     const float above_third = std::max(w - 0.33333f * 0.5f, 0.f) * 0.1f; // of the sample rate
     const float limit = 0.994f - above_third - (compensated ? 0.05f : 0.f);
     const float r = std::min(std::clamp(resonance, 0.f, 0.9925f), limit);
-    return {1.f - std::exp(-pi * w * tuning), 4.f * r * strength, compensated ? 0.5f : 0.f};
+    return {1.f - fast_exp(-pi * w * tuning), 4.f * r * strength, compensated ? 0.5f : 0.f};
 }
 
 namespace
@@ -89,12 +91,14 @@ Coefficients diode_ladder(const RateTables& tables, float cutoff, float resonanc
 Coefficients resonance_warp(const RateTables& tables, Response response, float cutoff, float resonance)
 {
     const float w = 2.f * pi * cycles(tables, cutoff);
-    const float s = std::sin(w), c = std::cos(w);
+    const float s = fast_sin(w), c = fast_cos(w);
     const float r = std::clamp(resonance, 0.f, 1.f);
     const float alpha = s / (36.f * r * r * r + 0.2f);
     const float a0_inv = 1.f / (1.f + alpha);
     const float a1 = -2.f * c * a0_inv, a2 = (1.f - alpha) * a0_inv;
-    const float low = (1.f - c) * a0_inv, high = (1.f + c) * a0_inv, band = 0.5f * s * a0_inv;
+    const float low =
+        0.5f * (1.f + a1 + a2); // (1 - c) / a0, and one at 0 Hz whatever the rounding of a1 and a2
+    const float high = (1.f + c) * a0_inv, band = 0.5f * s * a0_inv;
     switch (response) {
     case Response::lowpass:
         return {a1, a2, 0.5f * low, low, 0.5f * low};

@@ -4,13 +4,10 @@
 
 namespace filter_units
 {
-
 // "Clean": a state-variable filter that takes two steps a sample.
 // Coefficients: frequency, damping, limiter amount, output gain.
 template <Response response, int sections> struct StateVariable
 {
-    static constexpr int coefficients = 4, registers = 1 + 2 * sections;
-
     template <class State, class V> static V process(State& s, V x)
     {
         V& limit = s.reg[0];
@@ -47,8 +44,6 @@ private:
 // the input, limiter amount.
 template <int sections> struct CoupledForm
 {
-    static constexpr int coefficients = 8, registers = 1 + 2 * sections;
-
     template <class State, class V> static V process(State& s, V x)
     {
         V& limit = s.reg[0];
@@ -71,8 +66,6 @@ template <int sections> struct CoupledForm
 // modulated. Coefficients: two reflections, their complements, three output taps, limiter amount.
 template <int sections> struct Lattice
 {
-    static constexpr int coefficients = 8, registers = 1 + 2 * sections;
-
     template <class State, class V> static V process(State& s, V x)
     {
         V& limit = s.reg[0];
@@ -96,8 +89,6 @@ template <int sections> struct Lattice
 // Coefficients: input gain, pole coefficient, feedback.
 template <int pole> struct LegacyLadder
 {
-    static constexpr int coefficients = 3, registers = 5;
-
     template <class State, class V> static V process(State& s, V x)
     {
         glide<0, 1, 2>(s);
@@ -117,8 +108,6 @@ template <int pole> struct LegacyLadder
 // Takes a new value whenever its clock passes zero. Coefficients: clock step, feedback of the held value.
 struct SampleAndHold
 {
-    static constexpr int coefficients = 2, registers = 2;
-
     template <class State, class V> static V process(State& s, V x)
     {
         V &clock = s.reg[0], &held = s.reg[1];
@@ -130,5 +119,4 @@ struct SampleAndHold
         return held;
     }
 };
-
 }

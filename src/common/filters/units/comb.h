@@ -11,8 +11,6 @@ namespace filter_units
 // part.
 template <int length> struct Comb
 {
-    static constexpr int coefficients = 4, registers = 0;
-
     static f4 process(QuadFilterUnitState& s, f4 x)
     {
         constexpr int mask = length - 1;

@@ -4,7 +4,6 @@
 
 namespace filter_units
 {
-
 // A transistor ladder as its differential equations, solved four times a sample by the classical Runge-Kutta
 // method. Coefficients: cutoff (radians for each of the four steps), feedback, compensation of the lost bass.
 struct VintageLadder1
@@ -101,8 +100,6 @@ private:
 // Coefficients: pole coefficient g / (1 + g), feedback, drive of the first stage and its inverse.
 template <int slope> struct Kestrix24
 {
-    static constexpr int coefficients = 4, registers = 4;
-
     template <class State, class V> static V process(State& s, V x)
     {
         glide<0, 1, 2, 3>(s);
@@ -126,8 +123,6 @@ template <int slope> struct Kestrix24
 // Coefficients: pole coefficient, loop gain, tan of half the cutoff angle, g1 to g4, feedback.
 template <int slope> struct DiodeLadder
 {
-    static constexpr int coefficients = 8, registers = 7;
-
     template <class State, class V> static V process(State& s, V x)
     {
         glide<0, 1, 2, 3, 4, 5, 6, 7>(s);
@@ -136,17 +131,17 @@ template <int slope> struct DiodeLadder
         V* state = s.reg;
         V &back4 = s.reg[4], &back3 = s.reg[5], &back2 = s.reg[6]; // what each stage hands to the one before
 
-        const V half = 0.5f * angle, one = 1.f + angle;
-        const V i4 = 1.f / one, i3 = 1.f / (one - g1 * half), i2 = 1.f / (one - g2 * half);
-        const V i1 = 1.f / (one - g3 * angle);
-
+        // Voltages of the stages as their neighbours see them.
+        const V inverse = 1.f / angle;
+        const V state1 = state[0] * inverse, state2 = 2.f * state[1] * inverse,
+                state3 = 2.f * state[2] * inverse;
         const V before4 = back4, before3 = back3;
-        back4 = state[3] * i4;
-        back3 = (before4 * half + state[2]) * i3;
-        back2 = (before3 * half + state[1]) * i2;
-        const V f3 = (back4 * half + state[2]) * i3;
-        const V f2 = (back3 * half + state[1]) * i2;
-        const V f1 = (back2 * angle + state[0]) * i1;
+        back4 = state[3] * (1.f - pole);
+        back3 = (before4 + state3) * g2;
+        back2 = (before3 + state2) * g3;
+        const V f3 = (back4 + state3) * g2;
+        const V f2 = (back3 + state2) * g3;
+        const V f1 = (back2 + state1) * g4;
         const V sigma = f2 * g2 * g1 + g3 * g2 * g1 * f1 + f3 * g1 + back4;
 
         const V in = ((0.3f * feedback + 1.f) * x - sigma * feedback) / (feedback * loop_gain + 1.f);
@@ -157,5 +152,4 @@ template <int slope> struct DiodeLadder
         return slope == 0 ? 0.125f * low1 : slope == 1 ? 0.3f * low2 : slope == 2 ? 0.6f * low3 : 1.2f * low4;
     }
 };
-
 }

@@ -4,13 +4,10 @@
 
 namespace filter_units
 {
-
 // Two poles with every response; loud resonance damps itself. Coefficients: tan of half the cutoff angle,
 // damping at rest.
 template <Response response> struct Kestrix12
 {
-    static constexpr int coefficients = 2, registers = 2;
-
     template <class State, class V> static V process(State& s, V x)
     {
         glide<0, 1>(s);
@@ -26,16 +23,10 @@ template <Response response> struct Kestrix12
         const V low = g * band + low_state;
         low_state = low + g * band;
 
-        switch (response) {
-        case Response::lowpass:
-            return 0.74f * low;
-        case Response::highpass:
-            return 0.74f * high;
-        case Response::bandpass:
-            return 0.37f * band;
-        case Response::notch:
-            return 0.37f * (low + high);
-        }
+        if (response == Response::lowpass) return 0.74f * low;
+        if (response == Response::highpass) return 0.74f * high;
+        if (response == Response::bandpass) return 0.37f * band;
+        return 0.37f * (low + high);
     }
 };
 
@@ -43,8 +34,6 @@ template <Response response> struct Kestrix12
 // Coefficients: pole coefficient g / (1 + g), feedback, drive.
 template <Response response, bool saturated> struct K35
 {
-    static constexpr int coefficients = 3, registers = 3;
-
     template <class State, class V> static V process(State& s, V x)
     {
         glide<0, 1, 2>(s);
@@ -76,5 +65,4 @@ private:
         return x;
     }
 };
-
 }

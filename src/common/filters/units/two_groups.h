@@ -18,29 +18,17 @@ struct TwoGroups
 
     TwoGroups& operator+=(TwoGroups x) { return *this = {a + x.a, b + x.b}; }
     TwoGroups& operator*=(TwoGroups x) { return *this = {a * x.a, b * x.b}; }
+    friend TwoGroups operator+(TwoGroups x, TwoGroups y) { return {x.a + y.a, x.b + y.b}; }
+    friend TwoGroups operator-(TwoGroups x, TwoGroups y) { return {x.a - y.a, x.b - y.b}; }
+    friend TwoGroups operator*(TwoGroups x, TwoGroups y) { return {x.a * y.a, x.b * y.b}; }
+    friend TwoGroups tanh_pade(TwoGroups x) { return {::tanh_pade(x.a), ::tanh_pade(x.b)}; }
+    friend TwoGroups clamp(TwoGroups x, TwoGroups low, TwoGroups high)
+    {
+        return {::clamp(x.a, low.a, high.a), ::clamp(x.b, low.b, high.b)};
+    }
 };
 
-inline TwoGroups operator+(TwoGroups x, TwoGroups y)
-{
-    return {x.a + y.a, x.b + y.b};
-}
-inline TwoGroups operator-(TwoGroups x, TwoGroups y)
-{
-    return {x.a - y.a, x.b - y.b};
-}
-inline TwoGroups operator*(TwoGroups x, TwoGroups y)
-{
-    return {x.a * y.a, x.b * y.b};
-}
-inline TwoGroups clamp(TwoGroups x, TwoGroups low, TwoGroups high)
-{
-    return {clamp(x.a, low.a, high.a), clamp(x.b, low.b, high.b)};
-}
-inline TwoGroups tanh_pade(TwoGroups x)
-{
-    return {tanh_pade(x.a), tanh_pade(x.b)};
-}
-
+// The unit tells how many coefficients and registers it uses.
 template <class Unit>
 inline void process_two(QuadFilterUnitState& a, QuadFilterUnitState& b, f4& x_a, f4& x_b)
 {

@@ -5,8 +5,7 @@
 //     V process(State& s, V x)
 //
 // that takes one sample of each voice through the filter. State holds coeff, coeff_delta and reg, arrays of
-// V; V is f4 in the engine. Beside it stand the numbers of coefficients and registers that it uses, so that a
-// loop can keep just these in local vectors. Registers start at zero.
+// V; V is f4, four voices. Registers start at zero.
 
 namespace filter_units
 {

@@ -6,7 +6,6 @@
 
 namespace filter_units
 {
-
 struct Tanh
 {
     template <class V> static V apply(V x) { return tanh_pade(clamp(x, V(-5.f), V(5.f))); }
@@ -42,8 +41,6 @@ struct Sine
 // Coefficients: a1, a2, b0, b1, b2, gain of each stage.
 template <int stages, class Shape> struct CutoffWarp
 {
-    static constexpr int coefficients = 6, registers = 2 * stages;
-
     template <class State, class V> static V process(State& s, V x)
     {
         const auto& c = s.coeff;
@@ -63,8 +60,6 @@ template <int stages, class Shape> struct CutoffWarp
 // Coefficients: a1, a2, b0, b1, b2.
 template <int stages, class Shape> struct ResonanceWarp
 {
-    static constexpr int coefficients = 5, registers = 2 * stages;
-
     template <class State, class V> static V process(State& s, V x)
     {
         const auto& c = s.coeff;
@@ -79,5 +74,4 @@ template <int stages, class Shape> struct ResonanceWarp
         return x;
     }
 };
-
 }
