@@ -44,6 +44,8 @@ TEST(Xml, ANameThatIsNoUtf8LeavesTheDocumentWhole)
     xml::set_text(xml::add_child(written, "patch"), "name", "Caf\xE9"); // from a disk with old file names
     ASSERT_TRUE(xml::parse(read, xml::print(written)));
     EXPECT_EQ(xml::text_attribute(*xml::child(read), "name"), "Caf?");
+    ASSERT_TRUE(xml::parse(read, "<patch name='Caf\xE9' comment='whole'/>"));
+    EXPECT_EQ(xml::text_attribute(*xml::child(read), "comment"), "whole");
 }
 
 TEST(Xml, RefusesWhatIsNoDocument)
@@ -52,7 +54,7 @@ TEST(Xml, RefusesWhatIsNoDocument)
     for (int i = 0; i < 1000000; ++i) deep += "<a b='/>'>";
     for (const std::string& text :
          {std::string(), std::string("text"), std::string("<a><b></a>"), std::string("<a>"),
-          std::string("<?xml "), std::string("<a b=\"\xF0"), deep})
+          std::string("<?xml "), std::string("<a b=\"\xF0"), std::string("<a>&#x</a;>"), deep})
     {
         TiXmlDocument document;
         EXPECT_FALSE(xml::parse(document, text)) << text.substr(0, 20);

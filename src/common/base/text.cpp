@@ -49,6 +49,7 @@ bool is_valid_utf8(std::string_view text)
 
 std::string repaired_utf8(std::string_view text)
 {
+    if (is_valid_utf8(text)) return std::string(text);
     std::string result;
     while (!text.empty()) {
         const std::size_t length = utf8_length(text);

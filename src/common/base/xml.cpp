@@ -3,40 +3,85 @@
 #include "common/base/numbers.h"
 #include "common/base/text.h"
 
+#include <algorithm>
+
 namespace
 {
-// Follows the tags without building anything: the parser calls itself for each level, so a text must not
-// choose how deep that goes.
+std::string_view after(std::string_view text, std::string_view end)
+{
+    const auto found = text.find(end);
+    return text.substr(found == text.npos ? text.size() : found + end.size());
+}
+
+bool starts_name(char c)
+{
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || (c & 0x80);
+}
+
+// Takes an opening tag, in its strict form: "<name attribute='value'>". Returns what closes it, ">" or "/>",
+// or nothing for another form.
+std::string_view take_tag(std::string_view& text)
+{
+    constexpr std::string_view blanks = " \t\r\n", delimiters = " \t\r\n<>/='\"";
+    const auto skip_blanks = [&] {
+        text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    };
+    const auto take_name = [&] {
+        const auto length = std::min(text.find_first_of(delimiters), text.size());
+        text.remove_prefix(length);
+        skip_blanks();
+        return length > 0;
+    };
+
+    text.remove_prefix(1);
+    if (text.empty() || !starts_name(text[0]) || !take_name()) return {};
+    for (;;) {
+        for (std::string_view end : {">", "/>"})
+            if (text.starts_with(end)) return text.remove_prefix(end.size()), end;
+        if (!take_name() || !text.starts_with('=')) return {};
+        text.remove_prefix(1);
+        skip_blanks();
+        if (!text.starts_with('"') && !text.starts_with('\'')) return {};
+        text = after(text.substr(1), text.substr(0, 1));
+        skip_blanks();
+    }
+}
+
+// "&#65;" and "&#x41;": the parser takes all up to the semicolon for the number, whatever stands there.
+bool references_are_numbers(std::string_view text)
+{
+    while (text = after(text, "&#"), !text.empty()) {
+        const bool hex = text.starts_with('x');
+        const auto end = text.find_first_not_of(hex ? "0123456789abcdefABCDEF" : "0123456789", hex ? 1 : 0);
+        if (end == text.npos || text[end] != ';') return false;
+    }
+    return true;
+}
+
+// The parser calls itself for each level, so a text must not choose how deep that goes.
 bool nesting_is_bounded(std::string_view text)
 {
     int depth = 0;
-    std::size_t at = 0;
-    const auto skip_past = [&](std::string_view end) {
-        const auto found = text.find(end, at);
-        at = found == text.npos ? text.size() : found + end.size();
-    };
-    while ((at = text.find('<', at)) != text.npos) {
-        const auto rest = text.substr(at);
-        if (rest.starts_with("<!--")) {
-            skip_past("-->");
+    while (text = text.substr(std::min(text.find('<'), text.size())), !text.empty()) {
+        if (text.starts_with("<!--")) {
+            text = after(text.substr(4), "-->");
         }
-        else if (rest.starts_with("<![CDATA[")) {
-            skip_past("]]>");
+        else if (text.starts_with("<![CDATA[")) {
+            text = after(text, "]]>");
         }
-        else if (rest.starts_with("</")) {
+        else if (text.starts_with("<!") || text.starts_with("<?")) {
+            const auto declaration = text.substr(0, text.find('>'));
+            for (char quote : {'"', '\''})
+                if (std::ranges::count(declaration, quote) % 2 != 0) return false; // a quoted ">"
+            text = after(text, ">");
+        }
+        else if (text.starts_with("</")) {
             if (depth > 0) --depth;
-            skip_past(">");
-        }
-        else if (rest.starts_with("<!") || rest.starts_with("<?")) {
-            skip_past(">");
+            text = after(text, ">");
         }
         else {
-            char quote = 0;
-            while (++at < text.size() && (quote || text[at] != '>')) {
-                if (quote ? text[at] == quote : text[at] == '"' || text[at] == '\'')
-                    quote = quote ? 0 : text[at];
-            }
-            if (at < text.size() && text[at - 1] != '/' && ++depth > xml::max_depth) return false;
+            const auto end = take_tag(text);
+            if (end.empty() || (end == ">" && ++depth > xml::max_depth)) return false;
         }
     }
     return true;
@@ -48,11 +93,9 @@ bool xml::parse(TiXmlDocument& document, std::string_view text)
     document.Clear();
     document.ClearError();
     text = text.substr(0, text.find('\0'));
-    if (text.size() > max_size || !nesting_is_bounded(text)) return false;
+    if (text.size() > max_size || !references_are_numbers(text) || !nesting_is_bounded(text)) return false;
     document.SetTabSize(0);
-    const std::string padded =
-        std::string(text) + std::string(4, '\0'); // a cut character at the end is read whole
-    document.Parse(padded.c_str());
+    document.Parse(repaired_utf8(text).c_str(), nullptr, TIXML_ENCODING_UTF8);
     if (!document.Error() && document.RootElement()) return true;
     document.Clear();
     return false;
