@@ -4,6 +4,7 @@
 #include "fuzz.h"
 #include "platform/dialogs.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -38,7 +39,8 @@ void use(const OvrinPatch& patch)
         }
     for (const Parameter* parameter : patch.param_ptr) {
         if (parameter->value_kind == ValueKind::floating)
-            require(parameter->value.f - parameter->value.f == 0.f, "every value is a number");
+            require(std::isfinite(parameter->value.f), "every value is a number");
+        parameter->get_display_text();
     }
 }
 }

@@ -1,3 +1,4 @@
+#include "common/layout/connectors.h"
 #include "support.h"
 
 #include <set>
@@ -53,6 +54,7 @@ TEST(ParameterList, IdsNamesAndTypesNeverChange)
         EXPECT_EQ(found.id, id);
         EXPECT_EQ(found.scene_index, found.scene ? id - OvrinPatch::scene_start[found.scene - 1] : 0);
         EXPECT_TRUE(names.insert(found.storage_name).second) << found.storage_name;
+        EXPECT_TRUE(Ovrin::Skin::Connector::connectorByID(found.ui_identifier)) << found.ui_identifier;
     }
 }
 

@@ -65,11 +65,6 @@ constexpr Description character = {"character", "Character", ct_character, "glob
 
 constexpr Description fx_type = {"type", "FX Type", ct_fx_type, "fx.type", fixed, horizontal};
 
-constexpr const char* fx_param_labels[n_fx_params] = {
-    "Param 1", "Param 2", "Param 3", "Param 4", "Param 5", "Param 6",
-    "Param 7", "Param 8", "Param 9", "Param 10", "Param 11", "Param 12",
-};
-
 constexpr Row<SceneStorage> scene_pitch_rows[] = {
     {&SceneStorage::octave, "octave", "Octave", ct_octave, "scene.octave", fixed, horizontal | menu},
     {&SceneStorage::pitch, "pitch", "Pitch", ct_pitch_semitones, "scene.pitch", modulated, primary | semitones},
@@ -237,12 +232,12 @@ private:
         for (const auto& row : rows) add(record.*row.parameter, row.description);
     }
 
-    void add_numbered(Parameter& parameter, int number, const char* name, const char* label,
-                      const char* connector, int style)
+    // The parameters that an oscillator or effect describes itself.
+    void add_numbered(Parameter& parameter, int number, const char* name, const char* connector, int style)
     {
         const std::string numbered_name = numbered(name, number);
         const std::string numbered_connector = numbered(connector, number + 1);
-        add(parameter, {numbered_name.c_str(), label, ct_none, numbered_connector.c_str(), modulated, style});
+        add(parameter, {numbered_name.c_str(), "-", ct_none, numbered_connector.c_str(), modulated, style});
     }
 
     void add_effect(int slot)
@@ -250,8 +245,7 @@ private:
         at = {.group = ControlGroup::effect, .entry = slot};
         add(patch.fx[slot].type, fx_type);
         for (int i = 0; i < n_fx_params; ++i)
-            add_numbered(patch.fx[slot].p[i], i, "p", fx_param_labels[i], "fx.param_",
-                         effect | primary | horizontal);
+            add_numbered(patch.fx[slot].p[i], i, "p", "fx.param_", effect | primary | horizontal);
     }
 
     void add_scene(int s)
@@ -287,7 +281,7 @@ private:
         at = {.scene = s + 1, .group = ControlGroup::oscillator, .entry = o};
         add_rows(osc, osc_rows);
         for (int i = 0; i < n_osc_params; ++i)
-            add_numbered(osc.p[i], i, "param", "-", "osc.param_", i < n_osc_params - 1 ? primary : plain);
+            add_numbered(osc.p[i], i, "param", "osc.param_", i < n_osc_params - 1 ? primary : plain);
         add_rows(osc, osc_switch_rows);
     }
 
