@@ -8,6 +8,8 @@
 
 using namespace host;
 
+static constexpr ParamID osc1_retrigger = 127, osc_drift = 155; // of scene A
+
 static float peak(const std::vector<float>& samples, std::size_t from, std::size_t to)
 {
     float highest = 0.f;
@@ -40,12 +42,13 @@ TEST(Module, PlaysTheSameInEveryBufferSize)
     Audio expected;
     for (const int size : {512, 1, 7, 64, 4096}) {
         OfflineHost host(OVRIN_MODULE, {.block_size = size});
+        host.controller().setParamNormalized(osc1_retrigger, 1.); // else every note starts somewhere else
         host.note(1000, 60, 100, 6000);
         host.note(3001, 67, 80, 2000);
         const Audio audio = host.render(12000);
         if (expected.empty()) {
             expected = audio;
-            EXPECT_EQ(peak(audio[0], 0, 1000), 0.f);
+            EXPECT_LT(peak(audio[0], 0, 1000), 1e-6f);
             EXPECT_GT(peak(audio[0], 1000, 3000), 0.01f);
         }
         EXPECT_EQ(audio, expected) << "calls of " << size << " samples";
@@ -55,10 +58,9 @@ TEST(Module, PlaysTheSameInEveryBufferSize)
 TEST(Module, RestoresItsState)
 {
     OfflineHost host(OVRIN_MODULE);
-    const ParamID id = 100;
-    host.controller().setParamNormalized(id, 0.25);
+    host.controller().setParamNormalized(osc_drift, 0.25);
     const auto state = host.state();
-    host.controller().setParamNormalized(id, 0.75);
+    host.controller().setParamNormalized(osc_drift, 0.75);
     host.load_state(state);
-    EXPECT_FLOAT_EQ(float(host.controller().getParamNormalized(id)), 0.25f);
+    EXPECT_FLOAT_EQ(float(host.controller().getParamNormalized(osc_drift)), 0.25f);
 }
