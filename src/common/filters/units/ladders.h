@@ -21,8 +21,8 @@ struct VintageLadder1
     }
 
 private:
-    // Transistors saturate as 3 (c - c^3 / 3) with c = v / 3, up to 3. In units of 3 sqrt (3) that is v -
-    // v^3.
+    // Transistors saturate as 3 (c - c^3 / 3), where c is a third of the voltage, limited to 1. In units of
+    // 3 sqrt (3) that is v - v^3.
     static constexpr float unit = 5.1961524f;
     template <class V> static V saturate(V v)
     {
