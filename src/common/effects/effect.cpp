@@ -1,17 +1,63 @@
 #include "common/effects/effect.h"
 
+#include "common/dsp/approximations.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+
+std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*, const ParameterValue*)
+{
+    switch (type) {
+    default:
+        return nullptr;
+    }
+}
+
+void declare_effect(FxStorage& slot, DeclareOptions options)
+{
+    const auto type = create_effect(slot.type.value.i, nullptr, &slot, nullptr);
+    if (!type) return;
+    type->init_ctrltypes();
+    if (options.upgrade_from_revision >= 0)
+        type->apply_revision_fixups(options.upgrade_from_revision, OvrinPatch::current_revision);
+    if (options.set_defaults) {
+        for (Parameter& parameter : slot.p) parameter.value = parameter.default_value;
+        type->set_default_values();
+    }
+}
+
+// Silences what is no number or beyond all levels. Returns whether there was any.
+static bool remove_invalid(float* block)
+{
+    const f4 everywhere = f4::zero() == f4::zero();
+    f4 found = f4::zero();
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 x = f4::load_unaligned(block + i), valid = abs(x) < 1e8f;
+        (x & valid).store_unaligned(block + i);
+        found = found | (valid ^ everywhere);
+    }
+    return any(found);
+}
 
 bool Effect::process_with_ringout(float* left, float* right, bool input_active)
 {
-    silent_blocks = input_active ? 0 : silent_blocks + 1;
     const int ringout = ringout_blocks();
-    if (ringout >= 0 && silent_blocks >= ringout && silent_blocks != 0) {
+    if (input_active || ringout == never)
+        silent_blocks = 0; // what rings without end starts to fade when that changes
+    else if (silent_blocks < long_silent)
+        ++silent_blocks;
+
+    if (ringout != never && silent_blocks >= ringout && silent_blocks != 0) {
         process_controls_only();
         return false;
     }
+    remove_invalid(left);
+    remove_invalid(right);
     process(left, right);
+    const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
+    if (left_failed || right_failed) reset();
     return true;
 }
 
@@ -25,7 +71,10 @@ void Effect::init_ctrltypes()
     attach_functions();
 }
 
-void Effect::set_default_values() { set_declared_values(slot->p, parameters()); }
+void Effect::set_default_values()
+{
+    set_declared_values(slot->p, parameters());
+}
 
 void Effect::apply_revision_fixups(int patch_revision, int)
 {
@@ -42,17 +91,14 @@ int Effect::group_name_row(int group) const
     return group >= 0 && group < int(headings().size()) ? headings()[group].row : 0;
 }
 
-std::unique_ptr<Effect> create_effect(int, OvrinStorage*, FxStorage*, const ParameterValue*) { return nullptr; }
-
-void declare_effect(FxStorage& slot, DeclareOptions options)
+float Effect::seconds(int parameter) const
 {
-    const auto type = create_effect(slot.type.value.i, nullptr, &slot, nullptr);
-    if (!type) return;
-    type->init_ctrltypes();
-    if (options.upgrade_from_revision >= 0)
-        type->apply_revision_fixups(options.upgrade_from_revision, OvrinPatch::current_revision);
-    if (options.set_defaults) {
-        for (Parameter& parameter : slot.p) parameter.value = parameter.default_value;
-        type->set_default_values();
-    }
+    return fast_exp2(value(parameter)) * (slot->p[parameter].temposync ? storage->temposyncratio_inv : 1.f);
+}
+
+float Effect::cycles_per_block(int parameter) const
+{
+    const float hertz =
+        fast_exp2(value(parameter)) * (slot->p[parameter].temposync ? storage->temposyncratio : 1.f);
+    return hertz * float(BLOCK_SIZE) * storage->samplerate_inv;
 }

@@ -28,11 +28,12 @@ public:
     // values: the patch's global values, indexed by parameter id.
     Effect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
         : storage(storage), slot(slot), values(values)
-    {}
+    {
+    }
     virtual ~Effect() = default;
 
     virtual const char* type_name() const = 0;
-    virtual void init() {}            // silent, with the first coefficients
+    virtual void init() {} // silent, with the first coefficients
     virtual void reset() { init(); }
     virtual void after_reload() {}
 
@@ -40,7 +41,8 @@ public:
     virtual void process_controls_only() {} // keeps modulators moving while no audio is processed
     virtual int ringout_blocks() const { return never; }
 
-    // Skips the audio once the input has been silent for ringout_blocks. Returns whether there may be output.
+    // How a slot runs its effect: skips the audio once the input has been silent for ringout_blocks, and
+    // keeps invalid numbers out of the effect and of what follows it. Returns whether there may be output.
     bool process_with_ringout(float* left, float* right, bool input_active);
 
     // Set-up and panel, from the type's tables.
@@ -61,13 +63,50 @@ protected:
     // The value of this block.
     float value(int parameter) const { return values[slot->p[parameter].id].f; }
     int int_value(int parameter) const { return values[slot->p[parameter].id].i; }
+    bool is_on(int parameter) const { return !slot->p[parameter].deactivated; }
+
+    // Times and rates are stored as powers of two; either may follow the tempo.
+    float seconds(int parameter) const;
+    float cycles_per_block(int parameter) const;
 
     OvrinStorage* storage;
     FxStorage* slot;
     const ParameterValue* values;
 
-private:
-    int silent_blocks = 10000000;
+    static constexpr int long_silent = 10000000;
+    int silent_blocks = long_silent; // at the input, up to now
 };
 
-std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*, const ParameterValue* values); // null: no effect
+// The values of a slot's type.
+enum EffectType
+{
+    fxt_off,
+    fxt_delay,
+    fxt_reverb1,
+    fxt_phaser,
+    fxt_rotary,
+    fxt_distortion,
+    fxt_eq,
+    fxt_freqshift,
+    fxt_conditioner,
+    fxt_chorus,
+    fxt_vocoder,
+    fxt_reverb2,
+    fxt_flanger,
+    fxt_ring_modulator,
+    fxt_strandel,
+    fxt_neuron,
+    fxt_graphic_eq,
+    fxt_resonator,
+    fxt_tarn,
+    fxt_exciter,
+    fxt_ensemble,
+    fxt_combulator,
+    fxt_nimbus,
+    fxt_tape,
+    fxt_treemonster,
+    n_fx_types
+};
+
+std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*,
+                                      const ParameterValue* values); // null: no effect
