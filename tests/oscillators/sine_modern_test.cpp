@@ -7,21 +7,6 @@
 
 namespace
 {
-double frequency_of(double note)
-{
-    return 440. * std::exp2((note - 69.) / 12.);
-}
-double decibels(double ratio)
-{
-    return 20. * std::log10(ratio + 1e-12);
-}
-double rms(const std::vector<float>& signal)
-{
-    double power = 0.;
-    for (float x : signal) power += double(x) * x;
-    return std::sqrt(power / double(signal.size()));
-}
-
 enum Sine
 {
     shape,
@@ -43,136 +28,6 @@ enum Both
     unison_detune = 5,
     unison_voices
 };
-
-TEST(SineAndModern, are_in_tune)
-{
-    struct
-    {
-        int type, behavior;
-    } const sounds[] = {{ot_sine, 0}, {ot_sine, 1}, {ot_modern, 0}};
-    for (const auto& sound : sounds)
-        for (const float note : {24.f, 45.5f, 69.f, 96.f, 120.f}) {
-            OscillatorPlayer player(sound.type);
-            if (sound.type == ot_sine) player.set_int(behavior, sound.behavior);
-            player.play(note, 1500);
-            const double frequency = measure_frequency(player.left, frequency_of(note));
-            EXPECT_NEAR(1200. * std::log2(frequency / frequency_of(note)), 0., 0.01)
-                << sound.type << " " << note;
-        }
-}
-
-struct Harmonic
-{
-    const char* name;
-    int type;
-    std::function<void(OscillatorPlayer&)> set_up;
-    double number;
-    double amplitude;
-};
-
-TEST(SineAndModern, have_the_harmonics_of_their_waves)
-{
-    auto shaped = [](int s) { return [s](OscillatorPlayer& p) { p.set_int(shape, s); }; };
-    auto mixed = [](float saw_level, float pulse_level, float third_level, int mode_word, float w = 0.5f) {
-        return [=](OscillatorPlayer& p) {
-            p.set(saw, saw_level);
-            p.set(pulse, pulse_level);
-            p.set(third_wave, third_level);
-            p.set(width, w);
-            p.slot.p[third_wave].deform_type = mode_word;
-        };
-    };
-    const double pi = M_PI;
-    const Harmonic harmonics[] = {
-        {"sine", ot_sine, shaped(0), 1, 1.},
-        {"sine", ot_sine, shaped(0), 2, 0.},
-        {"sine", ot_sine, shaped(0), 3, 0.},
-        {"half sine", ot_sine, shaped(2), 1, 0.5},
-        {"half sine", ot_sine, shaped(2), 2, 2. / (3. * pi)},
-        {"half sine", ot_sine, shaped(2), 3, 0.},
-        {"square less sine", ot_sine, shaped(17), 1, 4. / pi - 1.},
-        {"square less sine", ot_sine, shaped(17), 3, 4. / (3. * pi)},
-        {"sawtooth", ot_modern, mixed(1.f, 0.f, 0.f, 0), 1, 1. / pi},
-        {"sawtooth", ot_modern, mixed(1.f, 0.f, 0.f, 0), 10, 0.1 / pi},
-        {"square pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0), 1, 2. / pi},
-        {"square pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0), 2, 0.},
-        {"quarter pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0, 0.25f), 2, 1. / pi},
-        {"quarter pulse", ot_modern, mixed(0.f, 1.f, 0.f, 0, 0.25f), 4, 0.},
-        {"triangle", ot_modern, mixed(0.f, 0.f, 1.f, 0), 1, 4. / (pi * pi)},
-        {"triangle", ot_modern, mixed(0.f, 0.f, 1.f, 0), 3, 4. / (9. * pi * pi)},
-        {"square", ot_modern, mixed(0.f, 0.f, 1.f, 1), 5, 0.4 / pi},
-        {"parabolic sine", ot_modern, mixed(0.f, 0.f, 1.f, 2), 1, 16. / (pi * pi * pi)},
-        {"parabolic sine", ot_modern, mixed(0.f, 0.f, 1.f, 2), 3, 16. / (27. * pi * pi * pi)},
-        {"sub square", ot_modern, mixed(0.f, 0.f, 1.f, 1024 + 1), 0.5, 2. / pi},
-        {"sub square", ot_modern, mixed(0.f, 0.f, 1.f, 1024 + 1), 1, 0.},
-        {"unknown wave", ot_modern, mixed(1.f, 1.f, 1.f, 9), 1, 0.},
-    };
-    for (const auto& h : harmonics) {
-        OscillatorPlayer player(h.type);
-        h.set_up(player);
-        player.play(57.f, 600);
-        EXPECT_NEAR(partial(player.left, h.number * 220.).amplitude, h.amplitude, 1e-4 + 0.002 * h.amplitude)
-            << h.name << " " << h.number;
-    }
-}
-
-// The highest alias below 20 kHz against the fundamental.
-double worst_alias(const std::vector<float>& signal, double frequency)
-{
-    const double rate = OscillatorPlayer::rate;
-    double worst = 0.;
-    for (int n = int(rate / 2. / frequency) + 1; n * frequency < 3. * rate; ++n) {
-        const double alias = std::fabs(std::remainder(n * frequency, rate));
-        const double from_harmonic = std::fabs(std::remainder(alias, frequency));
-        if (alias < 20000. && from_harmonic > 8.) worst = std::max(worst, partial(signal, alias).amplitude);
-    }
-    return decibels(worst / partial(signal, frequency).amplitude);
-}
-
-TEST(SineAndModern, keep_aliases_down)
-{
-    const struct
-    {
-        float note;
-        double limit;
-    } cases[] = {{24.f, -90.}, {48.2f, -77.}, {72.f, -65.}, {96.5f, -54.}};
-    for (const auto& c : cases) {
-        OscillatorPlayer player(ot_modern);
-        player.play(c.note, 600);
-        const double alias = worst_alias(player.left, frequency_of(c.note));
-        EXPECT_LT(alias, c.limit) << c.note;
-        RecordProperty("alias at " + std::to_string(int(c.note)), std::to_string(alias));
-    }
-}
-
-TEST(SineAndModern, keep_level_and_balance_in_unison)
-{
-    for (const int type : {ot_sine, ot_modern})
-        for (const float feedback_amount : {0.f, 0.2f}) {
-            double alone = 0.;
-            for (const int voices : {1, 2, 5, 16}) {
-                OscillatorPlayer player(type);
-                if (type == ot_sine) player.set(feedback, feedback_amount);
-                player.slot.retrigger.value.b = false;
-                player.stereo = true;
-                player.set_int(unison_voices, voices);
-                player.set(unison_detune, 0.3f);
-                player.play(69.f, 3000);
-                const double left = rms(player.left), right = rms(player.right);
-                if (voices == 1) alone = left;
-                EXPECT_NEAR(decibels(left / right), 0., voices > 2 ? 1.5 : 0.1) << type << " " << voices;
-                EXPECT_NEAR(decibels(std::hypot(left, right) / std::sqrt(2.) / alone), 0.,
-                            voices > 2 ? 2.5 : 3.1)
-                    << type << " " << voices;
-                // The outer voices lie at the ends of the spread.
-                if (voices == 2) {
-                    EXPECT_NEAR(measure_frequency(player.right, frequency_of(68.7)), frequency_of(68.7),
-                                0.01);
-                    EXPECT_NEAR(measure_frequency(player.left, frequency_of(69.3)), frequency_of(69.3), 0.01);
-                }
-            }
-        }
-}
 
 // Every sample turns its predecessor's value into phase: by itself, or squared for negative amounts.
 TEST(SineOscillator, feeds_back)
@@ -212,32 +67,6 @@ TEST(SineAndModern, are_modulated_in_phase)
     old.play(69.f, 600);
     const double expected = 440. + 0.01 / (2. * M_PI) * OscillatorPlayer::rate;
     EXPECT_NEAR(measure_frequency(old.left, expected), expected, 0.01);
-}
-
-// Whatever the modulator sends, the next clean block is clean again.
-TEST(SineAndModern, survive_every_modulation_and_pitch)
-{
-    alignas(16) float source[BLOCK_SIZE_OVERSAMPLED];
-    for (const int type : {ot_sine, ot_modern})
-        for (const int sine_behavior : {0, 1})
-            for (const float pitch : {-400.f, 60.f, 300.f})
-                for (const float value : {NAN, INFINITY, -1e30f, 1e9f}) {
-                    OscillatorPlayer player(type);
-                    if (type == ot_sine) {
-                        player.set_int(behavior, sine_behavior);
-                        player.set(feedback, 1.f);
-                        player.slot.p[feedback].extend_range = true;
-                    }
-                    else
-                        player.set(sync, 40.f);
-                    player.fm_source = source;
-                    player.fm_depth = 1.f;
-                    std::fill_n(source, BLOCK_SIZE_OVERSAMPLED, value);
-                    player.play(pitch, 2);
-                    std::fill_n(source, BLOCK_SIZE_OVERSAMPLED, 0.1f);
-                    player.play(pitch, 2);
-                    for (const float x : player.left) ASSERT_LT(std::fabs(x), 1.01f) << type << " " << value;
-                }
 }
 
 TEST(SineOscillator, old_sounds_run_backwards_without_modulation)

@@ -11,6 +11,21 @@
 #include <numbers>
 #include <vector>
 
+// A type with some of its parameters set.
+struct Sound
+{
+    struct Setting
+    {
+        int parameter;
+        float value;
+        int deform_type = 0;
+    };
+
+    const char* name;
+    int type;
+    std::vector<Setting> settings = {};
+};
+
 // An instance without files whose first oscillator can be set and played on its own.
 struct OscillatorPlayer
 {
@@ -42,6 +57,18 @@ struct OscillatorPlayer
         slot.type.value.i = type;
         slot.retrigger.value.b = true;
         declare_oscillator(slot, 0, 0, {.set_defaults = true});
+    }
+
+    explicit OscillatorPlayer(const Sound& sound) : OscillatorPlayer(sound.type)
+    {
+        for (const auto& setting : sound.settings) {
+            Parameter& parameter = slot.p[setting.parameter];
+            if (parameter.value_kind == ValueKind::floating)
+                parameter.value.f = setting.value;
+            else
+                parameter.value.i = int(setting.value);
+            parameter.deform_type = setting.deform_type;
+        }
     }
 
     void set(int parameter, float value) { slot.p[parameter].value.f = value; }
@@ -114,4 +141,19 @@ inline double measure_frequency(const std::vector<float>& signal, double guess,
         guess += std::remainder(turn - cycle * guess * seconds, cycle) / (cycle * seconds);
     }
     return guess;
+}
+
+inline double frequency_of(double note)
+{
+    return 440. * std::exp2((note - 69.) / 12.);
+}
+inline double decibels(double ratio)
+{
+    return 20. * std::log10(ratio + 1e-12);
+}
+inline double rms(const std::vector<float>& signal)
+{
+    double power = 0.;
+    for (const float x : signal) power += double(x) * x;
+    return std::sqrt(power / double(signal.size()));
 }

@@ -86,6 +86,17 @@ inline f4 sums(f4 a, f4 b, f4 c, f4 d)
     const f4 ab = even_lanes(a, b) + odd_lanes(a, b), cd = even_lanes(c, d) + odd_lanes(c, d);
     return even_lanes(ab, cd) + odd_lanes(ab, cd);
 }
+// n lanes further up; zeros come in.
+template <int n> inline f4 shift_lanes(f4 x) { return _mm_castsi128_ps(_mm_slli_si128(_mm_castps_si128(x.v), 4 * n)); }
+inline f4 last_lane_everywhere(f4 x) { return _mm_shuffle_ps(x.v, x.v, _MM_SHUFFLE(3, 3, 3, 3)); }
+
+// a, a + b, a + b + c, a + b + c + d
+inline f4 running_sum(f4 x)
+{
+    x = x + shift_lanes<1>(x);
+    return x + shift_lanes<2>(x);
+}
+
 inline void transpose(f4& a, f4& b, f4& c, f4& d) { _MM_TRANSPOSE4_PS(a.v, b.v, c.v, d.v); }
 
 // A mask from four words: 0 or -1 for each lane.

@@ -1,6 +1,8 @@
 #include "common/oscillators/oscillator.h"
 
+#include "common/oscillators/classic_oscillator.h"
 #include "common/oscillators/modern_oscillator.h"
+#include "common/oscillators/recycled_memory.h"
 #include "common/oscillators/sine_oscillator.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
@@ -9,26 +11,85 @@ void Oscillator::init(float, bool, bool) {}
 
 void Oscillator::render_block(float, float, bool, bool, float) {}
 
-void Oscillator::init_ctrltypes(int, int) { declare_parameters(osc_storage->p, parameters()); }
+void Oscillator::init_ctrltypes(int, int)
+{
+    declare_parameters(osc_storage->p, parameters());
+}
 
-void Oscillator::set_default_values() { set_declared_values(osc_storage->p, parameters()); }
+void Oscillator::set_default_values()
+{
+    set_declared_values(osc_storage->p, parameters());
+}
 
-void Oscillator::reset_extra_data() { osc_storage->extra.count = 0; }
+void Oscillator::reset_extra_data()
+{
+    osc_storage->extra.count = 0;
+}
 
 void Oscillator::apply_revision_fixups(int patch_revision, int)
 {
     upgrade_parameters(osc_storage->p, upgrades(), patch_revision);
 }
 
+// ---- The types
+
+namespace
+{
+struct OscillatorClass
+{
+    std::unique_ptr<Oscillator> (*create)(OvrinStorage*, OscillatorStorage*, const ParameterValue*);
+    std::size_t size;
+};
+
+template <class Type>
+constexpr OscillatorClass made_of{
+    [](OvrinStorage* storage, OscillatorStorage* slot, const ParameterValue* values) {
+        return std::unique_ptr<Oscillator>(new Type(storage, slot, values));
+    },
+    sizeof(Type)};
+
+constexpr auto silence = made_of<Oscillator>; // without parameters
+
+constexpr OscillatorClass classes[n_osc_types] = {
+    made_of<ClassicOscillator>, // classic
+    made_of<SineOscillator>,    // sine
+    silence,                    // wavetable
+    silence,                    // S&H noise
+    silence,                    // audio in
+    silence,                    // FM3
+    silence,                    // FM2
+    silence,                    // window
+    made_of<ModernOscillator>,  // modern
+    silence,                    // string
+    silence,                    // twist
+    silence,                    // alias
+};
+
+const OscillatorClass& class_of(int type)
+{
+    return classes[type >= 0 && type < n_osc_types ? type : ot_sine];
+}
+}
+
 std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage* storage, OscillatorStorage* osc_storage,
                                               const ParameterValue* values)
 {
-    if (type < 0 || type >= n_osc_types) type = ot_sine;
-    switch (type) {
-    case ot_sine: return std::make_unique<SineOscillator>(storage, osc_storage, values);
-    case ot_modern: return std::make_unique<ModernOscillator>(storage, osc_storage, values);
-    default: return std::make_unique<Oscillator>(storage, osc_storage, values);
-    }
+    return class_of(type).create(storage, osc_storage, values);
+}
+
+void* Oscillator::operator new(std::size_t size)
+{
+    return recycled_memory::take(size);
+}
+
+void Oscillator::operator delete(void* memory, std::size_t size) noexcept
+{
+    recycled_memory::give_back(memory, size);
+}
+
+void Oscillator::reserve(int type, int count)
+{
+    recycled_memory::reserve(class_of(type).size, count);
 }
 
 void declare_oscillator(OscillatorStorage& slot, int scene, int osc, DeclareOptions options)

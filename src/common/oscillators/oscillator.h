@@ -4,6 +4,7 @@
 #include "common/parameters/declaration.h"
 #include "common/patch/records.h"
 
+#include <cstddef>
 #include <memory>
 #include <span>
 
@@ -20,8 +21,16 @@ public:
     // values: the 271 words of the slot's scene, indexed by a parameter's scene_index.
     Oscillator(OvrinStorage* storage, OscillatorStorage* osc_storage, const ParameterValue* values)
         : storage(storage), osc_storage(osc_storage), values(values)
-    {}
+    {
+    }
     virtual ~Oscillator() = default;
+
+    // Voices start on the audio thread: oscillators live in memory that is kept for the next ones. The engine
+    // reserves what a patch can need when it is loaded or another type is chosen, and then no note asks the
+    // system for any.
+    static void* operator new(std::size_t size);
+    static void operator delete(void* memory, std::size_t size) noexcept;
+    static void reserve(int type, int count);
 
     // pitch in semitones, 60 = middle C. is_display draws one cycle: one voice, no random phase.
     virtual void init(float pitch, bool is_display = false, bool nonzero_init_drift = false);
@@ -53,4 +62,5 @@ protected:
 };
 
 // Never null: an unknown type is a sine.
-std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage*, OscillatorStorage*, const ParameterValue* values);
+std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage*, OscillatorStorage*,
+                                              const ParameterValue* values);

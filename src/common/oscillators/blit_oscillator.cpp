@@ -1,0 +1,138 @@
+#include "common/oscillators/blit_oscillator.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/dsp/lanes.h"
+#include "common/dsp/tables.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+
+// ---- Time
+
+NoteClock::NoteClock(float samples_per_cycle, const float* fm_source, float fm_depth)
+    : modulated(fm_source != nullptr), samples_per_cycle(samples_per_cycle)
+{
+    const float step = 1.f / samples_per_cycle;
+    length = BLOCK_SIZE_OVERSAMPLED * step;
+    if (!modulated) return;
+    double time = 0.;
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+        start[i] = float(time);
+        time += std::min(std::max(0.1f, 1.f + fm_depth * fm_source[i]), 1.9f) * step;
+    }
+    start[BLOCK_SIZE_OVERSAMPLED] = length = float(time);
+}
+
+float NoteClock::modulated_sample_at(float time)
+{
+    if (time < start[latest]) latest = 0;
+    while (latest + 1 < BLOCK_SIZE_OVERSAMPLED && time >= start[latest + 1]) ++latest;
+    return float(latest) + (time - start[latest]) / (start[latest + 1] - start[latest]);
+}
+
+// ---- Steps
+
+void StepBuffer::add(float sample, float left_height, float right_height)
+{
+    // A row of the table for each 256th of a sample, and a straight line to the next row.
+    const int place = int(sample * 16777216.f), first = place >> 24;
+    const float* const row = sinc_table[place >> 16 & 255];
+    const f4 rest = float(place & 65535);
+    for (int tap = 0; tap < impulse_length; tap += 4) {
+        const f4 impulse =
+            f4::load_unaligned(row + tap) + rest * f4::load_unaligned(row + tap + impulse_length);
+        float* const to = left + first + tap;
+        (f4::load_unaligned(to) + impulse * left_height).store_unaligned(to);
+        if (stereo) {
+            float* const to_right = right + first + tap;
+            (f4::load_unaligned(to_right) + impulse * right_height).store_unaligned(to_right);
+        }
+    }
+}
+
+StepBuffer AbstractBlitOscillator::begin_steps(bool stereo) const
+{
+    StepBuffer steps(stereo);
+    auto begin = [](float* to, const Channel& channel) {
+        std::copy_n(channel.unfinished, StepBuffer::impulse_length, to);
+        std::fill_n(to + StepBuffer::impulse_length, BLOCK_SIZE_OVERSAMPLED, 0.f);
+    };
+    begin(steps.left, left);
+    if (stereo) begin(steps.right, right);
+    return steps;
+}
+
+void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep)
+{
+    left.integrate(steps.left, keep, output_left);
+    if (steps.stereo)
+        right.integrate(steps.right, keep, output_right);
+    else
+        right = left; // from where it goes on when the scene becomes wide
+}
+
+// Each sample is the one before it times what is kept, plus its impulses. Done for four at a time.
+void AbstractBlitOscillator::Channel::integrate(const float* impulses, float keep, float* out)
+{
+    const float keep2 = keep * keep;
+    const f4 kept(keep, keep2, keep2 * keep, keep2 * keep2);
+    f4 level = this->level;
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        f4 sum = f4::load(impulses + i);
+        sum += keep * shift_lanes<1>(sum);
+        sum += keep2 * shift_lanes<2>(sum);
+        const f4 now = sum + kept * level;
+        now.store(out + i);
+        level = last_lane_everywhere(now);
+    }
+    this->level = level.first();
+    std::copy_n(impulses + BLOCK_SIZE_OVERSAMPLED, StepBuffer::impulse_length, unfinished);
+}
+
+// Full settings here: 40 Hz...
+float AbstractBlitOscillator::leak_at(float pitch, float kept_in_quarter_cycle) const
+{
+    const float lowest = 1.f - 40.f * storage->samplerate_inv;
+    const float quarters =
+        4.f * std::min(ratio(pitch) * 8.175798915f * float(storage->dsamplerate_os_inv), 1.f);
+    return std::min(lowest * lowest, fast_exp2(fast_log2(kept_in_quarter_cycle) * quarters));
+}
+
+// ---- Voices
+
+void AbstractBlitOscillator::start_voices(int voices, bool nonzero_init_drift)
+{
+    left = right = {};
+    unison.set_voices(voices);
+    for (int i = 0; i < unison.voices; ++i) drift_noise[i].start(nonzero_init_drift);
+}
+
+float AbstractBlitOscillator::samples_per_cycle(float pitch) const
+{
+    return std::max(1.f, float(storage->dsamplerate_os / 8.17579891564371) *
+                             storage->note_to_pitch_inverse(pitch));
+}
+
+float AbstractBlitOscillator::ratio(float semitones) const
+{
+    const TuningState::Centre centre = storage->tuning_centre();
+    return storage->note_to_pitch(centre.note + semitones) / centre.pitch;
+}
+
+void AbstractBlitOscillator::set_detuning(Parameter& parameter, float pitch, float drift_amount)
+{
+    drift = drift_amount;
+    detune = parameter.apply_extended_range(values[parameter.scene_index].f);
+    absolute_factor =
+        parameter.absolute ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 0.f;
+}
+
+float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, float shortest) const
+{
+    float detuning = drift_noise[voice].last * drift;
+    if (unison.voices > 1) detuning += detune * unison.detune(voice);
+    if (absolute_factor == 0.f) return 1.f / ratio(semitones_above + detuning);
+    return std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(detuning * absolute_factor +
+                                                                             semitones_above));
+}

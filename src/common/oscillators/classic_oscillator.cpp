@@ -1,0 +1,173 @@
+#include "common/oscillators/classic_oscillator.h"
+
+#include "common/dsp/block_ops.h"
+#include "common/dsp/lanes.h"
+#include "common/parameters/control_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+
+namespace
+{
+enum ClassicParameter
+{
+    p_shape,
+    p_width1,
+    p_width2,
+    p_sub_mix,
+    p_sync,
+    p_unison_detune,
+    p_unison_voices
+};
+
+constexpr ParameterDeclaration declarations[] = {
+    {p_shape, "Shape", ct_percent_bipolar, {.value = 0.f}},
+    {p_width1, "Width 1", ct_percent, {.value = 0.5f, .is_default = true}},
+    {p_width2, "Width 2", ct_percent, {.value = 0.5f, .is_default = true}},
+    {p_sub_mix, "Sub Mix", ct_percent, {.value = 0.f}},
+    {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
+    {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
+    {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+};
+
+constexpr float highest_synced_pitch = 156.f, shortest_cycle = 0.01f;
+constexpr float kept_in_quarter_cycle = 0.995f;
+}
+
+// Where in the block the voices' slopes change.
+struct ClassicOscillator::Slopes
+{
+    alignas(16) float changes[StepBuffer::length] = {};
+};
+
+std::span<const ParameterDeclaration> ClassicOscillator::parameters() const
+{
+    return declarations;
+}
+
+void ClassicOscillator::init(float, bool is_display, bool nonzero_init_drift)
+{
+    start_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i, nonzero_init_drift);
+    for (OnePoleLag<float>* lag : {&shape_lag, &width1_lag, &width2_lag, &sub_lag, &sync_lag}) {
+        *lag = {};
+        lag->set_rate(0.05f);
+    }
+    aim_lags();
+    slope_sum = 0.;
+    std::ranges::fill(unfinished_slopes, 0.f);
+
+    const bool from_zero = osc_storage->retrigger.value.b || is_display;
+    const float detune = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
+    for (int i = 0; i < unison.voices; ++i) {
+        const double start = from_zero ? 0. : 0.5 * storage->rand_01() / ratio(detune * unison.detune(i));
+        voices[i] = {};
+        voices[i].osc_state = voices[i].sync_state = start;
+    }
+    character_filter = {};
+    character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
+}
+
+void ClassicOscillator::aim_lags()
+{
+    shape_lag.new_value(limit_range(value(p_shape), -1.f, 1.f));
+    width1_lag.new_value(limit_range(value(p_width1), 0.001f, 0.999f));
+    width2_lag.new_value(limit_range(value(p_width2), 0.001f, 0.999f));
+    sub_lag.new_value(limit_range(value(p_sub_mix), 0.f, 1.f));
+    sync_lag.new_value(std::max(0.f, value(p_sync)));
+}
+
+void ClassicOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
+{
+    pitch = std::min(note, highest_pitch);
+    aim_lags();
+    for (OnePoleLag<float>* lag : {&shape_lag, &width1_lag, &width2_lag, &sub_lag, &sync_lag}) lag->process();
+    set_detuning(osc_storage->p[p_unison_detune], pitch, drift);
+
+    const float samples = samples_per_cycle(pitch);
+    NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
+    StepBuffer steps = begin_steps(stereo);
+    Slopes slopes;
+    std::ranges::copy(unfinished_slopes, slopes.changes);
+    for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps, slopes);
+
+    // Between its steps the wave falls.
+    const float fall = unison.attenuation / samples;
+    f4 slope = float(slope_sum);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        const f4 now = slope + running_sum(f4::load(slopes.changes + i));
+        (f4::load(steps.left + i) - now * fall).store(steps.left + i);
+        if (stereo) (f4::load(steps.right + i) - now * fall).store(steps.right + i);
+        slope = last_lane_everywhere(now);
+    }
+    slope_sum = slope.first();
+    std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, StepBuffer::impulse_length, unfinished_slopes);
+
+    finish_steps(steps, leak_at(pitch + sync_lag.value, kept_in_quarter_cycle));
+    if (stereo)
+        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
+    else
+        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
+}
+
+void ClassicOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps, Slopes& slopes)
+{
+    Voice& voice = voices[i];
+    const bool synced = sync_lag.value > 0.f;
+    const double end = clock.cycles();
+    drift_noise[i].step();
+
+    if (voice.osc_state < end || (synced && voice.sync_state < end)) {
+        const float cycle =
+            cycle_length(i, std::min(sync_lag.value, highest_synced_pitch - pitch), shortest_cycle);
+        const float reference_cycle = synced ? cycle_length(i, 0.f, shortest_cycle) : cycle;
+        const float fall = (shape_lag.value + 1.f) * (1.f - sub_lag.value);
+        const float left_gain = unison.attenuation * (steps.stereo ? unison.gain_left[i] : 1.f);
+        const float right_gain = unison.attenuation * unison.gain_right[i];
+
+        do {
+            if (synced && voice.sync_state < voice.osc_state) {
+                voice.last_level += float(voice.osc_state - voice.sync_state) * voice.slope;
+                voice.osc_state = voice.sync_state;
+                voice.sync_state += 2. * reference_cycle;
+                voice.state = 0;
+            }
+            const float sample = clock.sample_at(float(voice.osc_state));
+            const float height = step_height(voice);
+            steps.add(sample, height * left_gain, height * right_gain);
+
+            const float slope = fall / cycle;
+            slopes.changes[int(sample) + StepBuffer::impulse_length / 2] += slope - voice.slope;
+            voice.slope = slope;
+
+            const bool first_width = voice.state % 2 == 0, first_half = voice.state == 0 || voice.state == 3;
+            const float share = (first_width ? voice.pulse_width : 1.f - voice.pulse_width) *
+                                (first_half ? voice.pulse_width2 : 2.f - voice.pulse_width2);
+            voice.last_level += height - share * fall;
+            voice.osc_state += share * cycle;
+            voice.state = (voice.state + 1) % 4;
+        } while (voice.osc_state < end || (synced && voice.sync_state < end));
+    }
+
+    voice.osc_state -= end;
+    if (synced) voice.sync_state -= end;
+}
+
+float ClassicOscillator::step_height(Voice& voice) const
+{
+    const float shape = shape_lag.value, sub = sub_lag.value;
+    switch (voice.state) {
+    case 0: {
+        voice.pulse_width = width1_lag.value;
+        voice.pulse_width2 = 2.f * width2_lag.value;
+        const float top = ((voice.pulse_width - 1.f) * shape + 0.5f * (shape + 1.f)) * (1.f - sub) +
+                          0.5f * (2.f - voice.pulse_width2) * sub;
+        return top - voice.last_level;
+    }
+    case 1:
+        return shape * (1.f - sub) - sub;
+    case 2:
+        return 1.f - sub;
+    default:
+        return shape * (1.f - sub) + sub;
+    }
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/dsp/smoothing.h"
+#include "common/oscillators/blit_oscillator.h"
+
+// From a pulse through a sawtooth to one an octave higher, with two pulse widths, a square an octave below,
+// hard sync to the note and up to 16 detuned voices.
+class ClassicOscillator final : public AbstractBlitOscillator
+{
+public:
+    using AbstractBlitOscillator::AbstractBlitOscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+
+private:
+    // Four steps, with the wave falling in between, last two periods of the note.
+    struct Voice
+    {
+        double osc_state = 0., sync_state = 0.; // when the next step is due, and the next start in sync
+        float last_level = 0.f;                 // where the wave will be just before that step
+        float slope = 0.f;
+        float pulse_width = 0.f, pulse_width2 = 0.f; // of this cycle
+        int state = 0;                               // the next step
+    };
+    struct Slopes;
+
+    void aim_lags();
+    void take_steps(int voice, NoteClock&, StepBuffer&, Slopes&);
+    float step_height(Voice&) const;
+
+    Voice voices[max_voices];
+    double slope_sum = 0.; // of all voices
+    float unfinished_slopes[StepBuffer::impulse_length] = {};
+    float pitch = 0.f;
+    OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
+    OscillatorCharacterFilter<> character_filter;
+};

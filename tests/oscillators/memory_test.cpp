@@ -1,0 +1,63 @@
+#include "../support/oscillator_player.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <new>
+#include <thread>
+
+// What the system is asked for.
+static std::atomic<int> allocations{0};
+
+void* operator new(std::size_t size, std::align_val_t alignment)
+{
+    ++allocations;
+    const std::size_t unit = std::size_t(alignment);
+    return std::aligned_alloc(unit, (size + unit - 1) / unit * unit);
+}
+void operator delete(void* memory, std::align_val_t) noexcept
+{
+    std::free(memory);
+}
+void operator delete(void* memory, std::size_t, std::align_val_t) noexcept
+{
+    std::free(memory);
+}
+
+namespace
+{
+TEST(OscillatorMemory, is_there_before_the_first_note)
+{
+    OscillatorPlayer player(ot_classic);
+    Oscillator::reserve(ot_classic, 20);
+    const int before = allocations;
+    for (int round = 0; round < 2; ++round) {
+        std::unique_ptr<Oscillator> notes[20];
+        for (auto& note : notes)
+            note = create_oscillator(ot_classic, &player.storage, &player.slot, player.values);
+    }
+    EXPECT_EQ(allocations, before);
+}
+
+// Each block goes to one thread at a time, or the numbers written into them would mix.
+TEST(OscillatorMemoryThreads, share_it)
+{
+    OscillatorPlayer player(ot_classic);
+    std::atomic<int> mixed{0};
+    auto play = [&](float mark) {
+        for (int round = 0; round < 20000; ++round) {
+            std::unique_ptr<Oscillator> notes[3];
+            for (auto& note : notes) {
+                note = create_oscillator(ot_classic, &player.storage, &player.slot, player.values);
+                std::fill_n(note->output_left, BLOCK_SIZE_OVERSAMPLED, mark);
+            }
+            for (auto& note : notes)
+                mixed += std::count(note->output_left, note->output_left + BLOCK_SIZE_OVERSAMPLED, mark) !=
+                         BLOCK_SIZE_OVERSAMPLED;
+        }
+    };
+    std::thread threads[] = {std::thread(play, 1.f), std::thread(play, 2.f), std::thread(play, 3.f)};
+    for (auto& thread : threads) thread.join();
+    EXPECT_EQ(mixed, 0);
+}
+}
