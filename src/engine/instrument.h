@@ -47,7 +47,8 @@ public:
     virtual void process() = 0;
 
     // ---- Set-up
-    virtual void set_host_name(const std::string&) = 0; // also chooses whether scenes have outputs of their own
+    virtual void
+    set_host_name(const std::string&) = 0; // also chooses whether scenes have outputs of their own
     virtual bool extra_outputs_active() const = 0;
     virtual void set_samplerate(float) = 0;
     virtual void set_processing(bool active) = 0; // stopping ends all notes
@@ -79,10 +80,8 @@ public:
     virtual float plain_to_normalized(int synth_id, float plain) const = 0;
 
     // ---- State: the patch container with what the project adds
-    virtual std::vector<std::byte> save_state() = 0; // of what was loaded last, also while it waits for its block
-    // At once: the new sound is there when the call returns, and the engine stands still meanwhile. Otherwise it
-    // waits for the next block while processing is active.
-    virtual void load_state(std::vector<std::byte>, bool at_once) = 0;
+    virtual std::vector<std::byte> save_state() = 0;
+    virtual void load_state(std::vector<std::byte>) = 0; // at once, also while audio runs
     virtual DawExtraState& daw_extra_state() = 0;
 };
 

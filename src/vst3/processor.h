@@ -77,8 +77,6 @@ private:
 
     const InstrumentMaker makeInstrument;
     std::unique_ptr<Instrument> synthesizer;
-    bool awaitingFirstState =
-        true;                // it is in place before the host goes on; later ones don't interrupt the sound
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
     int32 namesPollCounter = 0;

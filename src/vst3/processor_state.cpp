@@ -39,7 +39,7 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
     }
     if (state.size() < 4 || std::memcmp(state.data(), "kvp3", 4) != 0)
         return kResultOk; // not ours: nothing changes
-    synthesizer->load_state(std::move(state), std::exchange(awaitingFirstState, false));
+    synthesizer->load_state(std::move(state));
     announceNewNames();
     return kResultOk;
 }

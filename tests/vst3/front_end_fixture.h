@@ -22,7 +22,6 @@ public:
     std::vector<float> heard; // left side chain, block by block
     std::map<int, float> values;
     std::vector<std::byte> state;
-    bool state_came_at_once = false;
     std::string host_name;
     bool scenes_have_outputs = false;
     int samples = 0;
@@ -91,11 +90,7 @@ public:
     float normalized_to_plain(int, float value) const override { return value * 10.f; }
     float plain_to_normalized(int, float value) const override { return value / 10.f; }
     std::vector<std::byte> save_state() override { return state; }
-    void load_state(std::vector<std::byte> loaded, bool at_once) override
-    {
-        state = std::move(loaded);
-        state_came_at_once = at_once;
-    }
+    void load_state(std::vector<std::byte> loaded) override { state = std::move(loaded); }
     DawExtraState& daw_extra_state() override { return extra; }
 
 private:

@@ -108,16 +108,6 @@ TEST_F(FrontEnd, StatesAreReadToTheirEndFromEveryHost)
     EXPECT_TRUE(engine->state == in_pieces.memory.data);
 }
 
-TEST_F(FrontEnd, OnlyTheFirstStateInterruptsTheSound)
-{
-    for (const bool first : {true, false}) {
-        HostStream stream;
-        stream.memory.data = state_of(100);
-        processor.setState(&stream);
-        EXPECT_EQ(engine->state_came_at_once, first);
-    }
-}
-
 TEST_F(FrontEnd, OtherDataLeavesTheStateAlone)
 {
     const auto before = engine->state = state_of(100);

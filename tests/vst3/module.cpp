@@ -8,7 +8,7 @@
 
 using namespace host;
 
-static constexpr ParamID osc1_retrigger = 127, osc_drift = 155; // of scene A
+static constexpr ParamID osc1_type = 116, osc1_retrigger = 127, osc_drift = 155; // of scene A
 
 static float peak(const std::vector<float>& samples, std::size_t from, std::size_t to)
 {
@@ -42,6 +42,7 @@ TEST(Module, PlaysTheSameInEveryBufferSize)
     Audio expected;
     for (const int size : {512, 1, 7, 64, 4096}) {
         OfflineHost host(OVRIN_MODULE, {.block_size = size});
+        host.controller().setParamNormalized(osc1_type, 0.005 + 0.99 / 11.); // a sine
         host.controller().setParamNormalized(osc1_retrigger, 1.); // else every note starts somewhere else
         host.note(1000, 60, 100, 6000);
         host.note(3001, 67, 80, 2000);

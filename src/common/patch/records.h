@@ -14,6 +14,7 @@
 // The records that a patch is made of. They live inside the patch and never move, so pointers into them stay good.
 
 class ModulationSource;
+class TiXmlElement;
 
 inline constexpr int n_scenes = 2;
 inline constexpr int n_oscs = 3;
@@ -61,7 +62,8 @@ struct OscillatorStorage : CountedSetUserData
     Parameter keytrack, retrigger;
     Wavetable wt;
     char wavetable_display_name[256] = "";
-    std::atomic<const void*> pending_settings{nullptr}; // element of the factory configuration, for the next control step
+    std::atomic<const TiXmlElement*> pending_settings{
+        nullptr}; // of the factory configuration, for the next control step
     std::atomic<int> pending_type{-1};
     OscillatorExtraData extra;
 

@@ -1,0 +1,221 @@
+// MIDI controllers, pitch bend, aftertouch and MPE, and the parameters and macros that learned a controller.
+
+#include "common/storage/user_defaults.h"
+#include "engine/exclusive.h"
+#include "engine/synthesizer.h"
+
+#include <algorithm>
+
+namespace
+{
+enum Controller
+{
+    bank_msb = 0,
+    modwheel = 1,
+    breath = 2,
+    data_msb = 6,
+    pan = 10,
+    expression = 11,
+    bank_lsb = 32,
+    data_lsb = 38,
+    sustain = 64,
+    timbre = 74,
+    nrpn_lsb = 98,
+    nrpn_msb = 99,
+    rpn_lsb = 100,
+    rpn_msb = 101,
+    all_sound_off = 120,
+    all_notes_off_controller = 123
+};
+
+// Learned controllers: 0 to 127, or the number of a parameter with one of these.
+constexpr int nrpn_id = 0x10000;
+constexpr int rpn_id = 0x20000;
+
+float midi_to_bipolar(int value)
+{
+    if (value > 64) return float(value - 64) / 63.f;
+    return float(value - 64) / 64.f;
+}
+}
+
+void OvrinSynthesizer::channel_controller(int channel, int controller, int value)
+{
+    const Running running(*this);
+    if (!running || channel < 0 || channel > 15) return;
+
+    MidiChannelState& state = channel_state[channel];
+    const bool mpe = storage.mpe_enabled;
+    const auto set_source = [&](int source, float target) {
+        for (const SceneStorage& scene : storage.get_patch().scene)
+            static_cast<ControllerModulationSource*>(scene.modsources[source])->set_target(target);
+    };
+
+    int id = controller;
+    float x = float(value) * (1.f / 127.f);
+    switch (controller) {
+    case bank_msb:
+    case bank_lsb:
+    case all_sound_off:
+    case all_notes_off_controller:
+        return;
+    case modwheel:
+        set_source(ms_modwheel, x);
+        break;
+    case breath:
+        set_source(ms_breath, x);
+        break;
+    case expression:
+        set_source(ms_expression, x);
+        break;
+    case sustain:
+        set_source(ms_sustain, x);
+        state.sustain = value > 63;
+        release_after_pedal(channel);
+        return;
+    case pan:
+        if (!mpe) break;
+        state.pan = midi_to_bipolar(value);
+        return;
+    case timbre:
+        if (!mpe) break;
+        state.timbre = midi_to_bipolar(value);
+        return;
+    case nrpn_lsb:
+        state.nrpn.lsb = value;
+        state.nrpn_selected = true;
+        return;
+    case nrpn_msb:
+        state.nrpn.msb = value;
+        state.nrpn_selected = true;
+        return;
+    case rpn_lsb:
+        state.rpn.lsb = value;
+        state.nrpn_selected = false;
+        return;
+    case rpn_msb:
+        state.rpn.msb = value;
+        state.nrpn_selected = false;
+        return;
+    case data_msb:
+        data_entry(channel, value);
+        return;
+    case data_lsb: {
+        auto& selected = state.nrpn_selected ? state.nrpn : state.rpn;
+        selected.data_lsb = value;
+        id = (state.nrpn_selected ? nrpn_id : rpn_id) | selected.number();
+        x = float(selected.data_msb * 128 + selected.data_lsb) / 16384.f;
+        break;
+    }
+    }
+    apply_learned(id, x);
+}
+
+void OvrinSynthesizer::data_entry(int channel, int value)
+{
+    MidiChannelState& state = channel_state[channel];
+    if (state.nrpn_selected) {
+        state.nrpn.data_msb = value;
+        return;
+    }
+    state.rpn.data_msb = value;
+    constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6;
+    if (state.rpn.number() == mpe_configuration) {
+        storage.mpe_enabled = value > 0;
+        if (storage.mpe_pitch_bend_range < 0.f)
+            storage.mpe_pitch_bend_range = float(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
+    }
+    else if (state.rpn.number() == pitch_bend_sensitivity && channel == 1)
+        storage.mpe_pitch_bend_range = float(value);
+}
+
+void OvrinSynthesizer::release_after_pedal(int channel)
+{
+    const OvrinPatch& patch = storage.get_patch();
+    const int mode = patch.scenemode.value.i;
+    if (mode == sm_single)
+        release_held_notes(patch.scene_active.value.i);
+    else if (mode != sm_channel_split || (storage.mpe_enabled && channel == 0)) {
+        release_held_notes(0);
+        release_held_notes(1);
+    }
+    else
+        release_held_notes(channel < first_channel_of_scene_b() ? 0 : 1);
+}
+
+void OvrinSynthesizer::apply_learned(int controller_id, float value)
+{
+    OvrinPatch& patch = storage.get_patch();
+    for (int n = 0; n < n_macros; ++n)
+        if (storage.controllers[n] == controller_id) macro(n).set_target01(value);
+
+    // The message that teaches a parameter moves it too; a macro waits for the next one.
+    if (const int learns = editor.learn_param.exchange(-1); learns >= 0) {
+        patch.param_ptr[learns]->midictrl = controller_id;
+        const int scene = patch.param_ptr[learns]->scene;
+        if (scene != 0)
+            patch.param_ptr[learns + (scene == 1 ? n_scene_params : -n_scene_params)]->midictrl =
+                controller_id;
+    }
+    if (const int learns = editor.learn_macro.exchange(-1); learns >= 0 && learns < n_macros)
+        storage.controllers[learns] = controller_id;
+
+    const auto move = [&](int first, int count) {
+        for (int id = first; id < first + count; ++id) {
+            if (patch.param_ptr[id]->midictrl != controller_id) continue;
+            set_parameter_smoothed(id, value);
+            editor.parameter_values.put(id, value);
+        }
+    };
+    move(0, n_global_params);
+    move(OvrinPatch::scene_start[patch.scene_active.value.i], n_scene_params);
+}
+
+void OvrinSynthesizer::set_parameter_smoothed(int id, float normalised)
+{
+    auto glide = std::find_if(glides.begin(), glides.end(), [=](const auto& g) { return g.id == id; });
+    if (glide == glides.end()) {
+        glide = std::find_if(glides.begin(), glides.end(), [](const auto& g) { return g.id < 0; });
+        if (glide == glides.end()) return;
+        glide->id = id;
+        glide->source.set_smoothing_mode(storage.controller_smoothing_mode);
+        glide->source.set_at_once(storage.get_patch().param_ptr[id]->get_value_normalized());
+    }
+    glide->source.set_target(normalised);
+}
+
+void OvrinSynthesizer::pitch_bend(int channel, int value)
+{
+    const Running running(*this);
+    if (!running || channel < 0 || channel > 15) return;
+
+    if (storage.mpe_enabled && channel != 0) {
+        channel_state[channel].pitch_bend = value;
+        return;
+    }
+    storage.pitch_bend = float(value) / 8192.f;
+    for (const SceneStorage& scene : storage.get_patch().scene)
+        static_cast<ControllerModulationSource*>(scene.modsources[ms_pitchbend])
+            ->set_target(storage.pitch_bend);
+}
+
+void OvrinSynthesizer::channel_aftertouch(int channel, int value)
+{
+    const Running running(*this);
+    if (!running || channel < 0 || channel > 15) return;
+
+    const float pressure = float(value) / 127.f;
+    channel_state[channel].pressure = pressure;
+    if (storage.mpe_enabled && channel != 0) return;
+    for (const SceneStorage& scene : storage.get_patch().scene)
+        static_cast<ControllerModulationSource*>(scene.modsources[ms_aftertouch])->set_target(pressure);
+}
+
+void OvrinSynthesizer::set_controller_smoothing_mode(int mode)
+{
+    storage.controller_smoothing_mode = mode;
+    for (const SceneStorage& scene : storage.get_patch().scene)
+        for (ModulationSource* source : scene.modsources)
+            if (auto* controller = dynamic_cast<ControllerModulationSource*>(source))
+                controller->set_smoothing_mode(mode);
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+
+// Eight changed parameters at most, each written by one side and taken by the other.
+// MIDI controllers and host automation fill it, the editor empties it.
+class ParameterValueQueue
+{
+public:
+    void put(int id, float normalised)
+    {
+        int slot = 0;
+        while (slot < size - 1 && ids[slot].load(std::memory_order_relaxed) >= 0 &&
+               ids[slot].load(std::memory_order_relaxed) != id)
+            ++slot;
+        values[slot].store(normalised, std::memory_order_relaxed);
+        ids[slot].store(id, std::memory_order_release);
+    }
+    template <class Take> void drain(Take&& take)
+    {
+        for (int slot = 0; slot < size; ++slot) {
+            const int id = ids[slot].exchange(-1, std::memory_order_acquire);
+            if (id >= 0) take(id, values[slot].load(std::memory_order_relaxed));
+        }
+    }
+
+private:
+    static constexpr int size = 8;
+    std::array<std::atomic<int>, size> ids{-1, -1, -1, -1, -1, -1, -1, -1};
+    std::array<std::atomic<float>, size> values{};
+};
+
+// Parameters that changed from outside the editor; it shows all of them anew once more than eight did.
+class ParameterRefreshQueue
+{
+public:
+    void put(int id)
+    {
+        for (auto& slot : ids) {
+            int expected = slot.load(std::memory_order_relaxed);
+            if (expected == id) return;
+            if (expected < 0 && slot.compare_exchange_strong(expected, id, std::memory_order_relaxed)) return;
+        }
+        overflow.store(true, std::memory_order_relaxed);
+    }
+    // take(id) for each; -1 stands for all parameters.
+    template <class Take> void drain(Take&& take)
+    {
+        const bool all = overflow.exchange(false, std::memory_order_relaxed);
+        if (all) take(-1);
+        for (auto& slot : ids) {
+            const int id = slot.exchange(-1, std::memory_order_relaxed);
+            if (id >= 0 && !all) take(id);
+        }
+    }
+
+private:
+    std::array<std::atomic<int>, 8> ids{-1, -1, -1, -1, -1, -1, -1, -1};
+    std::atomic<bool> overflow{false};
+};
+
+// What the engine leaves for an editor to find on its next look. Everything may be touched by any thread.
+struct EditorSync
+{
+    std::atomic<bool> refresh_editor{false}; // rebuild the controls
+    std::atomic<bool> patch_changed{false};
+    std::atomic<bool> raw_load_applied{false}; // a host state came: restore the view that it carried
+    std::atomic<int> voice_count{0};
+    std::atomic<float> vu_peak[2]{};
+    std::atomic<int> learn_param{-1}; // waits for a controller
+    std::atomic<int> learn_macro{-1};
+    ParameterValueQueue parameter_values;
+    ParameterRefreshQueue parameter_refresh;
+};

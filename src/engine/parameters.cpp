@@ -1,0 +1,276 @@
+// The parameters as the host and the editor see them: normalised values, texts, and what follows from a
+// change.
+
+#include "common/base/numbers.h"
+#include "common/dsp/block_ops.h"
+#include "common/parameters/filter_types.h"
+#include "engine/synthesizer.h"
+
+#include <algorithm>
+
+namespace
+{
+bool is_macro(int id)
+{
+    return id >= Instrument::first_macro_id;
+}
+bool is_parameter(int id)
+{
+    return id >= 0 && id < n_total_params;
+}
+
+const char* scene_prefix(const Parameter& parameter)
+{
+    constexpr const char* prefixes[] = {"", "A ", "B "};
+    return prefixes[parameter.scene];
+}
+
+std::string percent_text(float share)
+{
+    return fixed_text(share * 100.f, 2) + " %";
+}
+
+std::string macro_name(const OvrinPatch& patch, int id)
+{
+    const int n = id - Instrument::first_macro_id;
+    if (n >= n_macros) return "Macro: ERROR";
+    return "Macro " + std::to_string(n + 1) + ": " + patch.custom_controller_label[n];
+}
+}
+
+ControllerModulationSource& OvrinSynthesizer::macro(int n) const
+{
+    return *static_cast<ControllerModulationSource*>(storage.get_patch().scene[0].modsources[ms_macro1 + n]);
+}
+
+float OvrinSynthesizer::get_parameter01(int id) const
+{
+    if (is_macro(id))
+        return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_output_unipolar() : 0.f;
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_value_normalized() : 0.f;
+}
+
+bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bool snap)
+{
+    if (is_macro(id)) {
+        if (id < first_macro_id + n_macros) macro(id - first_macro_id).set_target01(normalised);
+        return false;
+    }
+    if (!is_parameter(id)) return false;
+
+    for (ParameterGlide& glide : glides)
+        if (glide.id == id) glide.id = -1;
+
+    OvrinPatch& patch = storage.get_patch();
+    Parameter& parameter = *patch.param_ptr[id];
+    const ParameterValue old = parameter.value;
+    parameter.set_value_normalized(normalised, snap);
+    const bool changed = parameter.value.i != old.i;
+    const int s = std::max(parameter.scene - 1, 0);
+    bool rebuild = false;
+
+    // A new type takes effect in the control step, together with everything that depends on it; at once when
+    // no audio runs, or a project saved now would lose it.
+    const auto retype = [&](ParameterValue present) {
+        parameter.value = present;
+        if (!audio_processing_active) apply_waiting_types();
+    };
+
+    if (parameter.retypes_on_change) {
+        patch.refresh_control_types();
+        rebuild = true;
+    }
+
+    switch (parameter.control_type) {
+    case ct_envelope_mode:
+        editor.refresh_editor = true;
+        rebuild = true;
+        break;
+    case ct_oscillator_type:
+        if (changed) {
+            patch.scene[s].osc[parameter.control_group_entry].pending_type = parameter.value.i;
+            retype(old);
+            editor.refresh_editor = true;
+        }
+        rebuild = true;
+        break;
+    case ct_fx_type:
+        if (changed) {
+            effects.request_type(parameter.control_group_entry, parameter.value.i);
+            retype(old);
+            refresh_voices = true;
+        }
+        break;
+    case ct_filter_configuration:
+    case ct_waveshaper_type:
+    case ct_toggle_mute:
+    case ct_toggle_generic_alt:
+        refresh_voices = true;
+        break;
+    case ct_filter_type: {
+        const int unit = parameter.control_group_entry;
+        patch.scene[s].filterunit[unit].subtype.value.i =
+            remembered_subtype[s][unit][limit_range(parameter.value.i, 0, filter_type_count - 1)];
+        refresh_voices = true;
+        editor.refresh_editor = true;
+        break;
+    }
+    case ct_filter_subtype: {
+        const int type = patch.scene[s].filterunit[parameter.control_group_entry].type.value.i;
+        const int count = filter_type_info(type).subtype_count;
+        parameter.value.i = count == 0 ? 0 : std::min(parameter.value.i, count - 1);
+        remember_subtype(parameter);
+        refresh_voices = true;
+        break;
+    }
+    case ct_scene_mode:
+        for (int scene = 0; scene < n_scenes; ++scene) {
+            scene_release_forced[scene] = false;
+            scene_release_pending[scene] = true;
+        }
+        break;
+    case ct_play_mode:
+        if (changed && old.i == pm_latch) {
+            scene_release_forced[s] = true;
+            scene_release_pending[s] = true;
+        }
+        break;
+    case ct_toggle_filter2_offset:
+        if (parameter.scene != 0) switch_filter2_offset(s, old.b);
+        rebuild = true;
+        break;
+    case ct_toggle_link_resonance:
+        rebuild = true;
+        break;
+    case ct_toggle_solo:
+        refresh_voices = true;
+        rebuild = true;
+        break;
+    default:
+        break;
+    }
+    if (external && !rebuild) editor.parameter_refresh.put(id);
+    return rebuild;
+}
+
+void OvrinSynthesizer::remember_subtype(const Parameter& subtype)
+{
+    const int s = subtype.scene - 1, unit = subtype.control_group_entry;
+    const int type = storage.get_patch().scene[s].filterunit[unit].type.value.i;
+    remembered_subtype[s][unit][limit_range(type, 0, filter_type_count - 1)] = subtype.value.i;
+}
+
+// Filter 2 then counts from filter 1 or from A 440 Hz; its values move so that the sound stays the same. The
+// types follow the switch even when it did not move: a patch that was just read needs them.
+void OvrinSynthesizer::switch_filter2_offset(int s, bool was_on)
+{
+    SceneStorage& scene = storage.get_patch().scene[s];
+    const bool on = scene.f2_cf_is_offset.value.b;
+    const FilterStorage& first = scene.filterunit[0];
+    FilterStorage& second = scene.filterunit[1];
+    if (on != was_on) {
+        const float sign = on ? -1.f : 1.f;
+        second.cutoff.value.f += sign * first.cutoff.value.f;
+        second.envmod.value.f += sign * first.envmod.value.f;
+        second.keytrack.value.f += sign * first.keytrack.value.f;
+    }
+    second.cutoff.set_type(on ? ct_frequency_modulation : ct_frequency_audible_extendable);
+    second.cutoff.set_label(on ? "Offset" : "Cutoff");
+}
+
+OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
+{
+    if (is_macro(id)) return {.default_value = 0.5f};
+    if (!is_parameter(id)) return {};
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return {.default_value = parameter.get_default_value_normalized(), .flags = parameter.control_style};
+}
+
+std::string OvrinSynthesizer::get_parameter_name(int id) const
+{
+    if (is_macro(id)) return macro_name(storage.get_patch(), id);
+    if (!is_parameter(id)) return "-";
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return scene_prefix(parameter) + parameter.get_full_name();
+}
+
+std::string OvrinSynthesizer::get_parameter_short_name(int id) const
+{
+    if (is_macro(id)) return macro_name(storage.get_patch(), id);
+    if (!is_parameter(id)) return "-";
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return scene_prefix(parameter) + parameter.get_label();
+}
+
+std::string OvrinSynthesizer::get_parameter_display(int id) const
+{
+    if (is_macro(id))
+        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_output()) : "-";
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text() : "-";
+}
+
+std::string OvrinSynthesizer::get_parameter_display_alt(int id) const
+{
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_secondary_display_text() : "";
+}
+
+std::string OvrinSynthesizer::get_parameter_string(int id, float normalised) const
+{
+    if (is_macro(id)) return percent_text(normalised);
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text_at(normalised) : "-";
+}
+
+bool OvrinSynthesizer::string_to_normalized(int id, const std::string& text, float& normalised) const
+{
+    if (!is_parameter(id)) return false;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    ParameterValue value = parameter.value;
+    if (parameter.value_kind != ValueKind::floating || !parameter.parse_text_to_value(text, value))
+        return false;
+    normalised = parameter.value_to_normalized(value.f);
+    return true;
+}
+
+float OvrinSynthesizer::normalized_to_plain(int id, float normalised) const
+{
+    if (is_macro(id)) return normalised;
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->normalized_to_value(normalised) : 0.f;
+}
+
+float OvrinSynthesizer::plain_to_normalized(int id, float plain) const
+{
+    if (is_macro(id)) return plain;
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->value_to_normalized(plain) : 0.f;
+}
+
+bool OvrinSynthesizer::send_parameter_automation(int id, float normalised)
+{
+    return owner && owner->send_parameter_automation(id, normalised);
+}
+
+void OvrinSynthesizer::swap_macros(int a, int b)
+{
+    if (a < 0 || a >= n_macros || b < 0 || b >= n_macros || a == b) return;
+    OvrinPatch& patch = storage.get_patch();
+    std::swap_ranges(patch.custom_controller_label[a], patch.custom_controller_label[a] + 16,
+                     patch.custom_controller_label[b]);
+
+    const int source_a = ms_macro1 + a, source_b = ms_macro1 + b;
+    const auto swap_sources = [=](std::vector<ModulationRouting>& list) {
+        for (ModulationRouting& routing : list) {
+            if (routing.source_id == source_a)
+                routing.source_id = source_b;
+            else if (routing.source_id == source_b)
+                routing.source_id = source_a;
+        }
+    };
+    const std::lock_guard lock(storage.engine_mutex);
+    swap_sources(patch.modulation_global);
+    for (SceneStorage& scene : patch.scene) {
+        std::swap(scene.modsources[source_a], scene.modsources[source_b]);
+        swap_sources(scene.modulation_scene);
+        swap_sources(scene.modulation_voice);
+    }
+    patch.routings_changed = true;
+    editor.refresh_editor = true;
+}

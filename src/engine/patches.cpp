@@ -1,0 +1,379 @@
+// Patches come from the list, from files and from the host's project; they go to files and to the project.
+
+#include "common/storage/user_defaults.h"
+#include "engine/exclusive.h"
+#include "engine/fxp_file.h"
+#include "engine/synthesizer.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+#include <algorithm>
+
+namespace
+{
+// Runs a change of the tuning; when the text can't be used, says so and falls back.
+template <class Change, class Fallback>
+void try_tuning(const char* error_title, Change&& change, Fallback&& fall_back)
+{
+    try {
+        change();
+    } catch (const Tunings::TuningError& error) {
+        PlatformDialogs::showError(error.what(), error_title);
+        fall_back();
+    }
+}
+
+std::string menu_text(const std::filesystem::path& path)
+{
+    return platform::path_to_utf8(path);
+}
+}
+
+// ---- Requests
+
+void OvrinSynthesizer::request_patch(int index)
+{
+    patch_id_queue = index;
+    process_queued_patch();
+}
+
+void OvrinSynthesizer::request_patch_file(const std::string& path)
+{
+    {
+        const std::lock_guard lock(request_mutex);
+        load_fxp_path = path;
+    }
+    load_fxp_pending = true;
+    process_queued_patch();
+}
+
+// While audio runs, the audio thread fades out first and wakes the loader.
+void OvrinSynthesizer::process_queued_patch()
+{
+    if (audio_processing_active) return;
+    load_queued_patches();
+    apply_waiting_types();
+}
+
+void OvrinSynthesizer::apply_waiting_types()
+{
+    const Exclusive exclusive(*this);
+    const std::lock_guard lock(storage.engine_mutex);
+    apply_queued_oscillator_changes();
+    effects.apply_requests();
+}
+
+void OvrinSynthesizer::load_queued_patches()
+{
+    bool loaded = false;
+    {
+        const Exclusive exclusive(*this);
+        if (const int index = patch_id_queue.exchange(-1); index >= 0) loaded = load_patch(index);
+        if (load_fxp_pending.exchange(false)) {
+            std::string path;
+            {
+                const std::lock_guard lock(request_mutex);
+                path = load_fxp_path;
+            }
+            const auto patches = storage.patch_list();
+            const auto& list = patches->entries;
+            const auto entry = std::find_if(list.rbegin(), list.rend(), [&](const PatchListEntry& e) {
+                return menu_text(e.path) == path;
+            });
+            if (entry != list.rend())
+                loaded = load_patch(int(list.rend() - entry) - 1);
+            else
+                loaded = load_patch_from_file(path, "Drag & Drop",
+                                              menu_text(platform::path_from_utf8(path).stem()));
+        }
+        master_fade = 1.f;
+    }
+    if (loaded) restore_patch_tuning();
+}
+
+// ---- Loading. The engine stands still.
+
+bool OvrinSynthesizer::load_patch(int index)
+{
+    const auto list = storage.patch_list();
+    if (list->entries.empty()) return false;
+    index = std::max(index, 0) % int(list->entries.size());
+    const PatchListEntry& entry = list->entries[index];
+    if (!load_patch_from_file(menu_text(entry.path), list->category[entry.category].name, entry.name))
+        return false;
+    patch_id = index;
+    current_category_id = entry.category;
+    return true;
+}
+
+bool OvrinSynthesizer::load_patch_from_file(const std::string& path, const std::string& category,
+                                            const std::string& name)
+{
+    const fxp::Contents file = fxp::read(platform::path_from_utf8(path));
+    if (file.state == fxp::Contents::unreadable) return false;
+    if (file.state == fxp::Contents::foreign) {
+        PlatformDialogs::showError(
+            "Unable to load " + name +
+                ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
+                "another plugin into Ovrin.",
+            "Unknown FXP File");
+        return false;
+    }
+    if (file.state == fxp::Contents::damaged || !load_raw(file.container, true)) {
+        PlatformDialogs::showError("Unable to load " + name + ".fxp! The file is damaged.", "Error");
+        return false;
+    }
+    OvrinPatch& patch = storage.get_patch();
+    patch.name = name;
+    patch.category = category;
+    identify_patch_by_name();
+    editor.refresh_editor = true;
+    return true;
+}
+
+bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_preset)
+{
+    const std::lock_guard lock(storage.engine_mutex);
+    OvrinPatch& patch = storage.get_patch();
+    const OvrinPatch::LoadOptions options{
+        .is_preset = is_preset,
+        .restore_mseg_snap = UserDefaults::get_int(storage, "restoreMSEGSnapFromPatch", 1) != 0};
+
+    stop_all_sound();
+    {
+        const std::lock_guard wavetables(storage.wavetable_mutex);
+        if (!patch.load_patch_data(container, options)) return false;
+    }
+    patch.routings_changed = true;
+    apply_performance_state();
+    effects.reload_all();
+    for (int scene = 0; scene < n_scenes; ++scene)
+        switch_filter2_offset(scene, patch.scene[scene].f2_cf_is_offset.value.b);
+    refresh_voices = false; // there are none
+
+    editor.refresh_editor = true;
+    editor.patch_changed = true;
+    return true;
+}
+
+// Finds the present patch in the list, so that the browser can step on from it.
+template <class IsIt> void OvrinSynthesizer::identify_patch(IsIt&& is_it)
+{
+    const auto list = storage.patch_list();
+    const auto entry = std::find_if(list->entries.begin(), list->entries.end(), [&](const PatchListEntry& e) {
+        return is_it(e, list->category[e.category]);
+    });
+    const bool found = entry != list->entries.end();
+    patch_id = found ? int(entry - list->entries.begin()) : -1;
+    current_category_id = found ? entry->category : -1;
+}
+
+void OvrinSynthesizer::identify_patch_by_name()
+{
+    identify_patch(
+        [&patch = storage.get_patch()](const PatchListEntry& entry, const PatchCategory& category) {
+            return entry.name == patch.name && category.name == patch.category;
+        });
+}
+
+void OvrinSynthesizer::apply_performance_state()
+{
+    OvrinPatch& patch = storage.get_patch();
+    const PerformanceState& state = patch.performance;
+    for (int n = 0; n < n_macros; ++n) {
+        macro(n).reset();
+        macro(n).set_bipolar(state.macros[n].bipolar);
+        macro(n).set_at_once(state.macros[n].value);
+    }
+    for (int scene = 0; scene < n_scenes; ++scene)
+        if (state.modwheel[scene])
+            static_cast<ControllerModulationSource*>(patch.scene[scene].modsources[ms_modwheel])
+                ->set_at_once(*state.modwheel[scene]);
+    storage.set_tuning_application_mode(state.tuning_application_mode);
+}
+
+// After a patch file was loaded, outside every lock: a question may be asked.
+void OvrinSynthesizer::restore_patch_tuning()
+{
+    const PatchTuning tuning = storage.get_patch().patch_tuning;
+    if (!tuning.tuning_stored) return;
+
+    const bool was_standard = storage.is_standard_tuning;
+    if (!was_standard &&
+        PlatformDialogs::askYesNo(
+            "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
+            "place. Do you want to replace the currently loaded tuning with the tuning stored in "
+            "the patch? (The rest of the patch will load normally.)",
+            "Replace Tuning") != 0)
+        return;
+
+    const Exclusive exclusive(*this);
+    try_tuning(
+        was_standard ? "Error restoring tuning!" : "Error Restoring Tuning",
+        [&] {
+            if (tuning.tuning_contents.empty())
+                storage.reset_scale();
+            else
+                storage.apply_scale(Tunings::parse_scl_text(tuning.tuning_contents));
+            if (tuning.mapping_contents.empty())
+                storage.reset_keyboard_mapping();
+            else
+                storage.apply_keyboard_mapping(Tunings::parse_kbm_text(tuning.mapping_contents));
+        },
+        [&] { storage.init_standard_tuning(); });
+}
+
+// ---- The host's project
+
+// At once, so that the host finds the new values right after. A block that comes meanwhile is silent.
+void OvrinSynthesizer::load_state(std::vector<std::byte> container)
+{
+    editor.raw_load_applied = false;
+    const Exclusive exclusive(*this);
+    if (!load_raw(container, false)) return;
+    identify_patch_by_name();
+    load_from_daw_extra_state();
+    editor.raw_load_applied = true;
+}
+
+void OvrinSynthesizer::load_from_daw_extra_state()
+{
+    OvrinPatch& patch = storage.get_patch();
+    const DawExtraState& state = patch.daw_extra_state;
+    if (!state.populated) return;
+
+    storage.mpe_enabled = state.mpeEnabled;
+    if (state.mpePitchBendRange > 0) storage.mpe_pitch_bend_range = float(state.mpePitchBendRange);
+    storage.mono_pedal_mode = state.monoPedalMode;
+    storage.oddsound_retune_mode = state.oddsoundRetuneMode;
+
+    try_tuning(
+        "Unable to restore tuning!",
+        [&] {
+            if (state.hasTuning)
+                storage.apply_scale(Tunings::parse_scl_text(state.tuningContents));
+            else
+                storage.reset_scale();
+        },
+        [&] { storage.reset_scale(); });
+    try_tuning(
+        "Unable to restore mapping!",
+        [&] {
+            if (!state.hasMapping) {
+                storage.reset_keyboard_mapping();
+                return;
+            }
+            Tunings::KeyboardMapping mapping = Tunings::parse_kbm_text(state.mappingContents);
+            mapping.name =
+                state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
+            storage.apply_keyboard_mapping(mapping);
+        },
+        [&] { storage.reset_keyboard_mapping(); });
+
+    // Scene B follows scene A's controllers.
+    for (const auto& [id, controller] : state.midictrl_map) {
+        if (id < 0 || id >= OvrinPatch::scene_start[1]) continue;
+        patch.param_ptr[id]->midictrl = controller;
+        if (id >= OvrinPatch::scene_start[0]) patch.param_ptr[id + n_scene_params]->midictrl = controller;
+    }
+    for (const auto& [n, controller] : state.customcontrol_map)
+        if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
+}
+
+std::vector<std::byte> OvrinSynthesizer::save_state()
+{
+    populate_daw_extra_state();
+    return storage.get_patch().save_patch_data();
+}
+
+void OvrinSynthesizer::populate_daw_extra_state()
+{
+    DawExtraState& state = storage.get_patch().daw_extra_state;
+    state.populated = true;
+    state.mpeEnabled = storage.mpe_enabled;
+    state.mpePitchBendRange = int(storage.mpe_pitch_bend_range);
+    const auto tuning = storage.current_tuning();
+    state.hasTuning = !storage.is_standard_scale;
+    state.tuningContents = state.hasTuning ? tuning->scale.raw_text : "";
+    state.hasMapping = !storage.is_standard_mapping;
+    state.mappingContents = state.hasMapping ? tuning->mapping.raw_text : "";
+    state.mappingName = state.hasMapping ? tuning->mapping.name : "";
+    state.monoPedalMode = storage.mono_pedal_mode;
+    state.oddsoundRetuneMode = storage.oddsound_retune_mode;
+
+    state.midictrl_map.clear();
+    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id)
+        if (const int controller = storage.get_patch().param_ptr[id]->midictrl; controller >= 0)
+            state.midictrl_map[id] = controller;
+    for (int n = 0; n < n_macros; ++n) state.customcontrol_map[n] = storage.controllers[n];
+    store_performance_state();
+}
+
+void OvrinSynthesizer::store_performance_state()
+{
+    OvrinPatch& patch = storage.get_patch();
+    for (int n = 0; n < n_macros; ++n)
+        patch.performance.macros[n] = {macro(n).get_target(), macro(n).is_bipolar()};
+    for (int scene = 0; scene < n_scenes; ++scene)
+        patch.performance.modwheel[scene] =
+            static_cast<ControllerModulationSource*>(patch.scene[scene].modsources[ms_modwheel])
+                ->get_target();
+    patch.performance.tuning_application_mode = storage.tuning_application_mode;
+}
+
+// ---- The user's library
+
+void OvrinSynthesizer::save_patch()
+{
+    namespace fs = std::filesystem;
+    OvrinPatch& patch = storage.get_patch();
+    if (patch.category.empty()) patch.category = "Default";
+
+    std::string category = patch.category;
+    if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
+    std::replace(category.begin(), category.end(), '\\', '/'); // levels are folders
+    const fs::path below = platform::path_from_utf8(category);
+    if (below.is_absolute() || below.has_root_name()) {
+        PlatformDialogs::showError(
+            "Please use relative paths when saving patches. Referring to drive names directly and "
+            "using absolute paths is not allowed!",
+            "Error");
+        return;
+    }
+
+    const bool leaves_folder = std::find(below.begin(), below.end(), "..") != below.end() ||
+                               patch.name == "." || patch.name == ".." ||
+                               patch.name.find_first_of("/\\") != std::string::npos;
+    const fs::path folder = platform::path_from_utf8(storage.user_data_path) / below;
+    std::error_code error;
+    if (!leaves_folder) fs::create_directories(folder, error);
+    const fs::path file = folder / platform::path_from_utf8(patch.name + ".fxp");
+    const bool exists = !leaves_folder && !error && fs::exists(file, error);
+    if (leaves_folder || error) {
+        PlatformDialogs::showError(
+            "Exception occured while creating category folder! Most likely, invalid characters "
+            "were used to name the category. Please remove suspicious characters and try again!",
+            "Error");
+        return;
+    }
+    if (exists && PlatformDialogs::askYesNo("The patch '" + patch.name + "' already exists in '" +
+                                                patch.category + "'. Are you sure you want to overwrite it?",
+                                            "Overwrite patch") != 0)
+        return;
+    write_fxp_file(file);
+}
+
+bool OvrinSynthesizer::write_fxp_file(const std::filesystem::path& path)
+{
+    OvrinPatch& patch = storage.get_patch();
+    store_performance_state();
+    if (!fxp::write(path, patch.name, patch.save_patch_data())) {
+        PlatformDialogs::showError(
+            "Unable to save the patch to the specified path! Maybe it contains invalid characters?", "Error");
+        return false;
+    }
+    storage.refresh_patch_list();
+    identify_patch([&](const PatchListEntry& entry, const PatchCategory&) { return entry.path == path; });
+    editor.refresh_editor = true;
+    return true;
+}

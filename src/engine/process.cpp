@@ -1,0 +1,247 @@
+// One block of 32 samples, in the order in which it is heard.
+
+#include "common/dsp/block_ops.h"
+#include "common/dsp/tables.h"
+#include "engine/exclusive.h"
+#include "engine/synthesizer.h"
+#include "engine/voice.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace
+{
+enum FxSlot
+{
+    insert_a1,
+    insert_a2,
+    insert_b1,
+    insert_b2,
+    send_1,
+    send_2,
+    global_1,
+    global_2
+};
+enum FxBypass
+{
+    all_fx,
+    no_sends,
+    no_sends_and_globals,
+    no_fx
+};
+
+// Send and return levels: a cube, so that the control has a musical range.
+float cubed_level(float value)
+{
+    const float x = std::max(value, 0.f);
+    return x * x * x;
+}
+}
+
+void OvrinSynthesizer::process()
+{
+    const Running running(*this);
+    float fade = 1.f;
+    if (!running || !fade_towards_load(fade)) {
+        for (float* channel : output) clear_block(channel, BLOCK_QUADS);
+        for (auto& scene : sceneout)
+            for (float* channel : scene) clear_block(channel, BLOCK_QUADS);
+        return;
+    }
+    take_input();
+    for (auto& scene : sceneout)
+        for (float* channel : scene) clear_block_antidenormal(channel, BLOCK_QUADS_OVERSAMPLED);
+
+    bool active[n_scenes];
+    int rendered = 0;
+    {
+        std::unique_lock lock(storage.engine_mutex);
+        process_control();
+        set_block_gains(fade);
+        for (int scene = 0; scene < n_scenes; ++scene) {
+            active[scene] = !voice_list[scene].empty();
+            rendered += render_voices(scene, lock);
+        }
+    }
+    editor.voice_count.store(rendered, std::memory_order_relaxed);
+
+    const OvrinPatch& patch = storage.get_patch();
+    for (int scene = 0; scene < n_scenes; ++scene) {
+        float* left = sceneout[scene][0];
+        float* right = sceneout[scene][1];
+        if (active[scene]) {
+            clip_scene(scene, BLOCK_QUADS_OVERSAMPLED);
+            halfband_scene[scene].downsample_block(left, right, BLOCK_SIZE_OVERSAMPLED);
+        }
+        if (const Parameter& lowcut = patch.scene[scene].lowcut; !lowcut.deactivated) {
+            const float note = storage.get_patch().scene_values(scene)[lowcut.scene_index].f;
+            const double omega = 2. * std::numbers::pi * 440. * storage.note_to_pitch_ignoring_tuning(note) *
+                                 storage.dsamplerate_inv;
+            scene_lowcut[scene].coeff_highpass(omega, 0.4);
+            scene_lowcut[scene].process_block(left, right);
+        }
+        clip_scene(scene, BLOCK_QUADS);
+    }
+
+    run_inserts(active);
+    for (int scene = 0; scene < n_scenes; ++scene) clip_scene(scene, BLOCK_QUADS);
+    for (int channel = 0; channel < 2; ++channel)
+        add_block(sceneout[0][channel], sceneout[1][channel], output[channel], BLOCK_QUADS);
+    run_sends_and_globals(active);
+    finish_output();
+}
+
+// While a patch waits, the sound fades out; then the loader takes over. False once there is nothing left to
+// hear.
+bool OvrinSynthesizer::fade_towards_load(float& gain)
+{
+    if (patch_id_queue.load(std::memory_order_relaxed) < 0 &&
+        !load_fxp_pending.load(std::memory_order_relaxed))
+        return true;
+    if (master_fade == 0.f) return false; // the loader knows
+    master_fade = std::max(master_fade - 0.05f, 0.f);
+    gain = master_fade * master_fade;
+    if (master_fade >= 0.0001f) return true;
+    master_fade = 0.f;
+    loader.wake();
+    return false;
+}
+
+void OvrinSynthesizer::take_input()
+{
+    auto& oversampled = storage.audio_in;
+    auto& plain = storage.audio_in_non_os;
+    if (!input_connected) {
+        for (int channel = 0; channel < 2; ++channel) {
+            clear_block_antidenormal(oversampled[channel], BLOCK_QUADS_OVERSAMPLED);
+            clear_block_antidenormal(plain[channel], BLOCK_QUADS);
+        }
+        return;
+    }
+    for (int channel = 0; channel < 2; ++channel) {
+        hardclip_block8(input[channel], BLOCK_QUADS);
+        copy_block(input[channel], plain[channel], BLOCK_QUADS);
+    }
+    halfband_input.upsample_block(input[0], input[1], oversampled[0], oversampled[1], BLOCK_SIZE_OVERSAMPLED);
+}
+
+void OvrinSynthesizer::set_block_gains(float fade)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const ParameterValue* globals = patch.global_values();
+    master_gain.set_target_smoothed(db_to_linear(globals[patch.volume.id].f));
+    fade_gain.set_target(fade);
+
+    if (patch.fx_bypass.value.i != all_fx) return;
+    for (int send = 0; send < 2; ++send) {
+        if (!effects.fx[send_1 + send]) continue;
+        fx_return_level[send].set_target_smoothed(
+            cubed_level(globals[patch.fx[send_1 + send].return_level.id].f));
+        for (int scene = 0; scene < n_scenes; ++scene) {
+            const Parameter& level = patch.scene[scene].send_fx[send];
+            send_level[send][scene].set_target_smoothed(
+                cubed_level(patch.scene_values(scene)[level.scene_index].f));
+        }
+    }
+}
+
+// The voices of a scene, four at a time through the filters. The lock is held around the voices only.
+int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_mutex>& lock)
+{
+    auto& list = voice_list[scene];
+    QuadFilterState* blocks = filter_blocks[scene].get();
+    int lanes = 0;
+    std::erase_if(list, [&](OvrinVoice* voice) {
+        const bool goes_on = voice->process_block(blocks[lanes / 4], lanes % 4);
+        ++lanes;
+        if (!goes_on) free_voice(voice);
+        return !goes_on;
+    });
+    lock.unlock();
+
+    if (lanes > 0) {
+        const SceneStorage& settings = storage.get_patch().scene[scene];
+        const FilterStage stage{.configuration = settings.fb_config.value.i,
+                                .type_a = settings.filterunit[0].type.value.i,
+                                .subtype_a = settings.filterunit[0].subtype.value.i,
+                                .type_b = settings.filterunit[1].type.value.i,
+                                .subtype_b = settings.filterunit[1].subtype.value.i,
+                                .waveshaper = settings.wsunit.type.value.i};
+        for (int unused = lanes; unused % 4 != 0; ++unused)
+            for (QuadFilterUnitState& unit : blocks[unused / 4].unit) unit.active[unused % 4] = 0;
+
+        const FilterBlockFunction run = get_filter_block_function(stage);
+        for (int group = 0; group * 4 < lanes; ++group)
+            run(blocks[group], stage, sceneout[scene][0], sceneout[scene][1]);
+    }
+    if (scene == 0 && storage.active_audio_input_oscillators > 0)
+        for (int channel = 0; channel < 2; ++channel)
+            copy_block(sceneout[0][channel], storage.audio_other_scene[channel], BLOCK_QUADS_OVERSAMPLED);
+    for (OvrinVoice* voice : list) voice->write_back_filter_lane();
+
+    lock.lock();
+    return lanes;
+}
+
+void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])
+{
+    const OvrinPatch& patch = storage.get_patch();
+    if (patch.fx_bypass.value.i == no_fx) return;
+    for (int slot = insert_a1; slot <= insert_b2; ++slot) {
+        const int scene = slot >= insert_b1;
+        if (effects.fx[slot] && !(patch.fx_disable.value.i & 1 << slot))
+            active[scene] =
+                effects.fx[slot]->process_with_ringout(sceneout[scene][0], sceneout[scene][1], active[scene]);
+    }
+}
+
+void OvrinSynthesizer::run_sends_and_globals(const bool (&active)[n_scenes])
+{
+    const OvrinPatch& patch = storage.get_patch();
+    const int bypass = patch.fx_bypass.value.i;
+    const auto runs = [&](int slot) { return effects.fx[slot] && !(patch.fx_disable.value.i & 1 << slot); };
+    const bool scenes_active = active[0] || active[1];
+    bool any_active = scenes_active;
+
+    for (int send = 0; send < 2 && bypass == all_fx; ++send) {
+        if (!runs(send_1 + send)) continue;
+        float* left = send_bus[send][0];
+        float* right = send_bus[send][1];
+        clear_block_antidenormal(left, BLOCK_QUADS);
+        clear_block_antidenormal(right, BLOCK_QUADS);
+        for (int scene = 0; scene < n_scenes; ++scene)
+            send_level[send][scene].mac_2_blocks_to(sceneout[scene][0], sceneout[scene][1], left, right,
+                                                    BLOCK_QUADS);
+        any_active |= effects.fx[send_1 + send]->process_with_ringout(left, right, scenes_active);
+        fx_return_level[send].mac_2_blocks_to(left, right, output[0], output[1], BLOCK_QUADS);
+    }
+    for (int slot = global_1; slot <= global_2 && bypass <= no_sends; ++slot)
+        if (runs(slot)) any_active = effects.fx[slot]->process_with_ringout(output[0], output[1], any_active);
+}
+
+void OvrinSynthesizer::finish_output()
+{
+    master_gain.multiply_2_blocks(output[0], output[1], BLOCK_QUADS);
+    fade_gain.multiply_2_blocks(output[0], output[1], BLOCK_QUADS);
+
+    const int clip = storage.get_patch().hardclip_mode_global;
+    for (int channel = 0; channel < 2; ++channel) {
+        auto& peak = editor.vu_peak[channel];
+        const float fallen = std::min(peak.load(std::memory_order_relaxed) * storage.vu_falloff, 2.f);
+        peak.store(std::max(fallen, get_absmax_block(output[channel], BLOCK_QUADS)),
+                   std::memory_order_relaxed);
+
+        if (clip == 1) hardclip_block8(output[channel], BLOCK_QUADS);
+        if (clip == 2) hardclip_block(output[channel], BLOCK_QUADS);
+    }
+    for (auto& scene : sceneout) fade_gain.multiply_2_blocks(scene[0], scene[1], BLOCK_QUADS);
+}
+
+void OvrinSynthesizer::clip_scene(int scene, int quads)
+{
+    const int mode = storage.get_patch().hardclip_mode_scene[scene];
+    for (float* channel : sceneout[scene]) {
+        if (mode == 1) hardclip_block8(channel, quads);
+        if (mode == 2) hardclip_block(channel, quads);
+    }
+}

@@ -1,0 +1,147 @@
+#include "engine/synthesizer.h"
+
+#include "common/dsp/tables.h"
+#include "common/storage/user_defaults.h"
+#include "engine/exclusive.h"
+#include "engine/modulation/lfo_source.h"
+#include "engine/modulation/random_source.h"
+#include "engine/voice.h"
+
+#include <iterator>
+
+// The sources that belong to the scenes. Everyone else reaches them through the patch's tables.
+struct OvrinSynthesizer::SceneSources
+{
+    static constexpr int controllers[] = {ms_aftertouch, ms_pitchbend,   ms_modwheel,
+                                          ms_breath,     ms_expression,  ms_sustain,
+                                          ms_lowest_key, ms_highest_key, ms_latest_key};
+
+    struct Scene
+    {
+        ControllerModulationSource controller[std::size(controllers)];
+        RandomModulationSource random_bipolar{-1.f}, random_unipolar{0.f};
+        AlternateModulationSource alternate_bipolar{-1.f}, alternate_unipolar{0.f};
+        LfoModulationSource lfo[n_lfos - n_lfos_voice];
+    };
+    Scene scene[n_scenes];
+    ControllerModulationSource macro[n_macros]; // shared by both scenes
+
+    explicit SceneSources(OvrinStorage& storage)
+    {
+        for (ControllerModulationSource& source : macro)
+            source.assign(storage, storage.controller_smoothing_mode);
+        for (int s = 0; s < n_scenes; ++s) connect(storage, s);
+    }
+
+    void connect(OvrinStorage& storage, int s)
+    {
+        OvrinPatch& patch = storage.get_patch();
+        auto& table = patch.scene[s].modsources;
+        table.assign(n_modsources, nullptr);
+        for (std::size_t i = 0; i < std::size(controllers); ++i) {
+            scene[s].controller[i].assign(storage, storage.controller_smoothing_mode);
+            table[controllers[i]] = &scene[s].controller[i];
+        }
+        for (int n = 0; n < n_macros; ++n) table[ms_macro1 + n] = &macro[n];
+        table[ms_random_bipolar] = &scene[s].random_bipolar;
+        table[ms_random_unipolar] = &scene[s].random_unipolar;
+        table[ms_alternate_bipolar] = &scene[s].alternate_bipolar;
+        table[ms_alternate_unipolar] = &scene[s].alternate_unipolar;
+        for (int i = 0; i < n_lfos - n_lfos_voice; ++i) {
+            const int l = n_lfos_voice + i;
+            scene[s].lfo[i].assign(storage, patch.scene[s].lfo[l], patch.scene_values(s),
+                                   patch.stepsequences[s][l], patch.msegs[s][l]);
+            table[ms_slfo1 + i] = &scene[s].lfo[i];
+        }
+    }
+};
+
+OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
+    : storage(folders), modulation(storage), effects(storage, modulation, editor), owner(owner),
+      loader([this] { load_queued_patches(); })
+{
+    storage.controller_smoothing_mode = UserDefaults::get_int(storage, "smoothingMode", -1);
+    storage.pitch_smoothing_mode = UserDefaults::get_int(storage, "pitchSmoothingMode", 3);
+    storage.mpe_pitch_bend_range = float(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
+
+    OvrinPatch& patch = storage.get_patch();
+    sources = std::make_unique<SceneSources>(storage);
+    for (int scene = 0; scene < n_scenes; ++scene) {
+        patch.scene[scene].fb_config.value.i = fc_wide;
+        patch.copy_scene_values(patch.scene_values(scene), scene);
+        filter_blocks[scene] = std::make_unique<QuadFilterState[]>(VoicePool::size / 4);
+        for (int i = 0; i < VoicePool::size / 4; ++i) reset_quad_filter_state(filter_blocks[scene][i]);
+        voice_list[scene].reserve(VoicePool::size);
+        held_notes[scene].reserve(16 * 128);
+    }
+    patch.copy_global_values(patch.global_values());
+    patch.name = patch.category = "Init";
+    patch.comment.clear();
+    patch.author = "Ovrin Synth Team";
+
+    for (ParameterGlide& glide : glides) glide.source.assign(storage, storage.controller_smoothing_mode);
+}
+
+OvrinSynthesizer::~OvrinSynthesizer()
+{
+    for (int scene = 0; scene < n_scenes; ++scene) free_scene_voices(scene);
+    for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
+}
+
+std::unique_ptr<Instrument> create_instrument(InstrumentOwner* owner)
+{
+    return std::make_unique<OvrinSynthesizer>(owner);
+}
+
+void OvrinSynthesizer::set_host_name(const std::string& name)
+{
+    extra_outputs = UserDefaults::get_int(storage, "activateExtraOutputs", !name.starts_with("Fruit")) != 0;
+}
+
+void OvrinSynthesizer::set_samplerate(float rate)
+{
+    if (rate == storage.samplerate) return;
+    const Exclusive exclusive(*this);
+    stop_all_sound();
+    storage.set_samplerate(rate);
+    effects.init_all();
+}
+
+void OvrinSynthesizer::set_processing(bool active)
+{
+    audio_processing_active = active;
+    if (active) return;
+    const Exclusive exclusive(*this);
+    stop_all_sound();
+}
+
+void OvrinSynthesizer::update_tempo()
+{
+    storage.songpos = time_data.song_position;
+    storage.temposyncratio = time_data.tempo > 0. ? float(time_data.tempo / 120.) : 1.f;
+    storage.temposyncratio_inv = 1.f / storage.temposyncratio;
+}
+
+void OvrinSynthesizer::all_notes_off()
+{
+    const Running running(*this);
+    if (running) stop_all_sound();
+}
+
+void OvrinSynthesizer::stop_all_sound()
+{
+    for (MidiChannelState& channel : channel_state) {
+        channel.sustain = false;
+        for (MidiKeyState& key : channel.key) key = {};
+    }
+    for (int scene = 0; scene < n_scenes; ++scene) {
+        free_scene_voices(scene);
+        held_notes[scene].clear();
+        std::fill(std::begin(key_stamp[scene]), std::end(key_stamp[scene]), 0);
+        halfband_scene[scene].reset();
+        scene_lowcut[scene].reset();
+    }
+    halfband_input.reset();
+    effects.reset_all();
+    for (ParameterGlide& glide : glides) glide.id = -1;
+}

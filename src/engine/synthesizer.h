@@ -1,0 +1,239 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/ramp.h"
+#include "common/dsp/resampler.h"
+#include "common/filters/quad_filter.h"
+#include "common/storage/storage.h"
+#include "engine/editor_sync.h"
+#include "engine/effect_rack.h"
+#include "engine/instrument.h"
+#include "engine/midi_state.h"
+#include "engine/modulation/controller_source.h"
+#include "engine/modulation_matrix.h"
+#include "engine/patch_loader_thread.h"
+#include "engine/voice_pool.h"
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+class OvrinVoice;
+
+// The synthesizer of one plug-in instance: notes become voices, voices become blocks.
+//
+// Threads. The audio thread calls process and the note and controller operations between blocks. Everything
+// else may come from the host's or the editor's thread, or from the loader. Whoever replaces the patch halts
+// the engine first (see Exclusive); everyone else leaves requests that the next control step carries out.
+class OvrinSynthesizer final : public Instrument
+{
+public:
+    explicit OvrinSynthesizer(InstrumentOwner*, const OvrinStorage::Folders& = {});
+    ~OvrinSynthesizer() override;
+
+    OvrinStorage storage;
+    EditorSync editor;
+    ModulationMatrix modulation;
+    EffectRack effects;
+
+    // ---- Running (synthesizer.cpp, process.cpp)
+    void process() override;
+    void set_host_name(const std::string&) override;
+    bool extra_outputs_active() const override { return extra_outputs; }
+    void set_samplerate(float) override;
+    void set_processing(bool active) override;
+    void update_tempo() override;
+    void all_notes_off() override;
+    bool is_halted() const { return halted; } // silent while a patch is replaced
+
+    // ---- Notes (notes.cpp)
+    void play_note(int channel, int key, int velocity, float detune_cents) override;
+    void release_note(int channel, int key, int velocity) override;
+    void poly_aftertouch(int channel, int key, int value) override;
+
+    // ---- Controllers (controllers.cpp)
+    void channel_controller(int channel, int controller, int value) override;
+    void channel_aftertouch(int channel, int value) override;
+    void pitch_bend(int channel, int value) override;
+    void set_controller_smoothing_mode(int mode);
+
+    // ---- Parameters (parameters.cpp)
+    float get_parameter01(int synth_id) const override;
+    // True when the editor must rebuild its controls.
+    bool set_parameter(int synth_id, float normalised, bool external, bool snap);
+    void set_parameter01(int synth_id, float normalised, bool external, bool force = false) override
+    {
+        set_parameter(synth_id, normalised, external, force);
+    }
+    ParameterMeta get_parameter_meta(int synth_id) const override;
+    std::string get_parameter_name(int synth_id) const override;
+    std::string get_parameter_short_name(int synth_id) const override;
+    std::string get_parameter_display(int synth_id) const;
+    std::string get_parameter_display_alt(int synth_id) const;
+    std::string get_parameter_string(int synth_id, float normalised) const override;
+    bool string_to_normalized(int synth_id, const std::string& text, float& normalised) const override;
+    float normalized_to_plain(int synth_id, float normalised) const override;
+    float plain_to_normalized(int synth_id, float plain) const override;
+    bool send_parameter_automation(int synth_id, float normalised);
+    void swap_macros(int a, int b);
+
+    // ---- Patches (patches.cpp, patch_navigation.cpp)
+    void load_state(std::vector<std::byte>) override;
+    std::vector<std::byte> save_state() override;
+    DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
+    void request_patch(int index);                    // of the storage's list
+    void request_patch_file(const std::string& path); // UTF-8
+    void save_patch();                                // under its name and category in the user's folder
+    void jog_category(bool next);
+    void jog_patch(bool next, bool stay_in_category);
+    void select_random_patch();
+    int current_patch() const { return patch_id; }
+    int current_category() const { return current_category_id; }
+
+private:
+    // Who replaces the patch, and who plays it: exclusive.h.
+    class Exclusive;
+    class Running;
+
+    // process.cpp: one block, step by step
+    struct PlayingScenes
+    {
+        bool scene[n_scenes];
+        int mask() const { return scene[0] | scene[1] << 1; }
+    };
+    bool fade_towards_load(float& gain);
+    void take_input();
+    void set_block_gains(float fade);
+    int render_voices(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
+    void run_inserts(bool (&active)[n_scenes]);
+    void run_sends_and_globals(const bool (&active)[n_scenes]);
+    void finish_output();
+    void clip_scene(int scene, int quads);
+
+    // control.cpp
+    PlayingScenes playing_scenes() const;
+    void process_control();
+    void release_stopped_scenes(const PlayingScenes&);
+    void start_latched_scenes(const PlayingScenes&);
+    void step_parameter_glides();
+    void run_scene_sources(int scene);
+    void apply_global_routings();
+    void apply_queued_oscillator_changes();
+
+    // notes.cpp
+    struct NoteRange // the keys and channels that compete in a monophonic scene
+    {
+        int low_key, high_key;
+        int low_channel, high_channel;
+    };
+    struct FoundKey
+    {
+        int channel, key;
+    };
+    void play_note_in_scene(int scene, int channel, int key, int velocity, float detune);
+    void release_note_in_scene(int scene, int channel, int key, int velocity);
+    void release_held_notes(int scene);
+    void start_voice(int scene, int channel, int key, int velocity, float detune);
+    void steal_voices(int scene);
+    bool loses_priority(int scene, int channel, int key, const NoteRange&) const;
+    bool find_fallback(int scene, int channel, int released_key, const NoteRange&, FoundKey&) const;
+    NoteRange note_range(int scene) const;
+    bool pedal_is_down(int channel) const;
+    bool is_held(int scene, int channel, int key) const;
+    int first_channel_of_scene_b() const;
+    int count_active_voices(int scene) const;
+    bool any_gated(int scene) const;
+    void free_voice(OvrinVoice*);
+    void free_scene_voices(int scene);
+    void update_key_sources(int scene);
+
+    // controllers.cpp
+    void data_entry(int channel, int value);
+    void apply_learned(int controller_id, float value);
+    void set_parameter_smoothed(int id, float normalised);
+    void release_after_pedal(int channel);
+
+    // parameters.cpp
+    void remember_subtype(const Parameter& subtype);
+    void switch_filter2_offset(int scene, bool was_on);
+
+    // patches.cpp
+    void load_queued_patches(); // on the loader thread while audio runs
+    void process_queued_patch();
+    void apply_waiting_types();
+    bool load_patch(int index);
+    bool load_patch_from_file(const std::string& path, const std::string& category, const std::string& name);
+    bool load_raw(std::span<const std::byte> container, bool is_preset);
+    void load_from_daw_extra_state();
+    void populate_daw_extra_state();
+    void restore_patch_tuning();
+    void apply_performance_state();
+    void store_performance_state();
+    template <class IsIt> void identify_patch(IsIt&&);
+    void identify_patch_by_name();
+    void stop_all_sound();
+    bool write_fxp_file(const std::filesystem::path&);
+
+    InstrumentOwner* owner;
+    bool extra_outputs = true;
+
+    // Voices
+    std::array<VoicePool, n_scenes> voices;
+    std::array<std::vector<OvrinVoice*>, n_scenes> voice_list; // sounding, in order of their start
+    std::unique_ptr<QuadFilterState[]> filter_blocks[n_scenes];
+    std::int64_t note_order = 1;
+
+    // MIDI
+    std::array<MidiChannelState, 16> channel_state;
+    std::int64_t key_stamp[n_scenes][128] = {}; // when the key went down, 0 while it is up
+    std::int64_t key_counter = 0;
+    std::vector<HeldNote> held_notes[n_scenes];
+
+    // Modulation sources of the scenes; macros are shared by both
+    struct SceneSources;
+    std::unique_ptr<SceneSources> sources;
+    ControllerModulationSource& macro(int n) const;
+
+    struct ParameterGlide
+    {
+        ControllerModulationSource source;
+        std::atomic<int> id{-1}; // free below 0
+    };
+    std::array<ParameterGlide, 128> glides;
+
+    // Mixing
+    std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),
+                                                           HalfbandResampler(6, true)};
+    HalfbandResampler halfband_input{6, true};
+    std::array<BiquadFilter, n_scenes> scene_lowcut;
+    BlockLinearInterpolator master_gain{BLOCK_SIZE}, fade_gain{BLOCK_SIZE};
+    BlockLinearInterpolator fx_return_level[2] = {BlockLinearInterpolator{BLOCK_SIZE},
+                                                  BlockLinearInterpolator{BLOCK_SIZE}};
+    BlockLinearInterpolator send_level[2][n_scenes] = {
+        {BlockLinearInterpolator{BLOCK_SIZE}, BlockLinearInterpolator{BLOCK_SIZE}},
+        {BlockLinearInterpolator{BLOCK_SIZE}, BlockLinearInterpolator{BLOCK_SIZE}}};
+    alignas(16) float send_bus[2][2][BLOCK_SIZE];
+
+    // Requests to the control step, from any thread
+    std::atomic<bool> refresh_voices{false};
+    std::atomic<bool> scene_release_pending[n_scenes] = {true, true};
+    std::atomic<bool> scene_release_forced[n_scenes] = {false, false};
+    int remembered_subtype[n_scenes][n_filters][33] = {};
+
+    // Loading. The fade runs down while a patch waits, then the loader thread replaces the patch.
+    std::atomic<bool> halted{false};
+    std::atomic<bool> in_audio_call{false};
+    std::atomic<bool> audio_processing_active{false};
+    std::atomic<int> patch_id_queue{-1};
+    std::atomic<bool> load_fxp_pending{false};
+    std::string load_fxp_path; // guarded by request_mutex
+    std::mutex request_mutex;
+    float master_fade = 1.f;
+    std::atomic<int> patch_id{-1};
+    std::atomic<int> current_category_id{-1};
+    std::mutex patch_load_mutex; // one load at a time
+    PatchLoaderThread loader;    // last: it stops before anything it uses
+};

@@ -1,0 +1,278 @@
+#include "engine/voice.h"
+
+#include "common/dsp/block_ops.h"
+#include "common/dsp/tables.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+
+OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
+    : storage(storage), scene(storage.get_patch().scene[scene_index]),
+      scene_values(storage.get_patch().scene_values(scene_index)), scene_index(scene_index), note(note)
+{
+    for (BlockLinearInterpolator& ramp : ramps) ramp.set_block_size(BLOCK_SIZE_OVERSAMPLED);
+    std::copy_n(scene_values, n_scene_params, local_values);
+    note.key_state->note_order = note.order;
+    connect_sources();
+
+    const bool glides = scene.polymode.value.i != pm_mono_single_trigger_fingered &&
+                        scene.portamento.value.f > scene.portamento.min_value.f;
+    glide_source_key = glides ? float(storage.last_key[scene_index]) : note_pitch();
+    last_whole_glide_key = int(glide_source_key);
+    storage.last_key[scene_index] = note.key;
+
+    amp_envelope.attack();
+    filter_envelope.attack();
+    for (LfoModulationSource& lfo : lfos) lfo.attack();
+
+    // Every ramp of the first block starts from what the note begins with.
+    update_control_data(nullptr, 0);
+    set_filter_lane(nullptr, 0);
+    refresh_setup();
+}
+
+void OvrinVoice::connect_sources()
+{
+    OvrinPatch& patch = storage.get_patch();
+    modsources = {};
+    for (int source : {ms_pitchbend, ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_lowest_key,
+                       ms_highest_key, ms_latest_key})
+        modsources[source] = scene.modsources[source];
+    for (int source = ms_macro1; source <= ms_macro8; ++source) modsources[source] = scene.modsources[source];
+    for (int source = ms_slfo1; source <= ms_slfo6; ++source) modsources[source] = scene.modsources[source];
+
+    modsources[ms_velocity] = &velocity_source;
+    modsources[ms_keytrack] = &keytrack_source;
+    modsources[ms_polyaftertouch] = &poly_aftertouch;
+    modsources[ms_aftertouch] = &pressure;
+    modsources[ms_ampeg] = &amp_envelope;
+    modsources[ms_filtereg] = &filter_envelope;
+    modsources[ms_timbre] = &timbre;
+    modsources[ms_releasevelocity] = &release_velocity_source;
+    velocity_source.set_output(float(note.velocity) / 127.f);
+
+    // A note keeps the random and alternate values that it began with.
+    for (int i = 0; i < 4; ++i) {
+        frozen[i].set_output(scene.modsources[ms_random_bipolar + i]->get_output());
+        modsources[ms_random_bipolar + i] = &frozen[i];
+    }
+    for (ControllerModulationSource* source : {&poly_aftertouch, &pressure, &timbre})
+        source->assign(storage, storage.controller_smoothing_mode);
+    mpe_bend.assign(storage, storage.pitch_smoothing_mode);
+    poly_aftertouch.set_at_once(storage.poly_aftertouch[scene_index][note.key]);
+    pressure.set_at_once(note.voice_channel->pressure);
+    timbre.set_at_once(note.voice_channel->timbre);
+    mpe_bend.set_at_once(float(note.voice_channel->pitch_bend) / 8192.f);
+
+    for (int i = 0; i < n_lfos_voice; ++i) {
+        lfos[i].assign(storage, scene.lfo[i], local_values, patch.stepsequences[scene_index][i],
+                       patch.msegs[scene_index][i]);
+        modsources[ms_lfo1 + i] = &lfos[i];
+    }
+    amp_envelope.assign(storage, scene.adsr[0], local_values);
+    filter_envelope.assign(storage, scene.adsr[1], local_values);
+}
+
+// ---- Every block
+
+void OvrinVoice::update_control_data(QuadFilterState* group, int lane)
+{
+    run_modulators();
+    modulate_local_values();
+    follow_channel();
+
+    advance_portamento();
+    if (glide_retriggers) {
+        glide_retriggers = false;
+        for (AdsrEnvelope* envelope : {&amp_envelope, &filter_envelope})
+            if (envelope->is_gated()) envelope->attack();
+    }
+    update_pitch();
+    update_levels();
+    update_output_gains(group, lane);
+}
+
+void OvrinVoice::run_modulators()
+{
+    // The first LFO always runs: vibrato is ready when a routing is drawn while a note sounds.
+    for (int i = 0; i < n_lfos_voice; ++i) {
+        if (i > 0 && !scene.modsource_used[ms_lfo1 + i]) continue;
+        lfos[i].process_block();
+        if (lfos[i].retriggers_amp_envelope() && amp_envelope.is_gated()) amp_envelope.attack();
+        if (lfos[i].retriggers_filter_envelope() && filter_envelope.is_gated()) filter_envelope.attack();
+    }
+    amp_envelope.process_block();
+    filter_envelope.process_block();
+    if (amp_envelope.has_ended()) keep_playing = false;
+}
+
+void OvrinVoice::modulate_local_values()
+{
+    std::copy_n(scene_values, n_scene_params, local_values);
+    for (const ModulationRouting& routing : scene.modulation_voice)
+        if (const ModulationSource* source = modsources[routing.source_id])
+            local_values[routing.destination_id].f += routing.depth * source->get_output();
+    if (!note.mpe) return;
+    // Pressure belongs to the channel of each note then.
+    for (const ModulationRouting& routing : scene.modulation_scene)
+        if (routing.source_id == ms_aftertouch)
+            local_values[routing.destination_id].f += routing.depth * pressure.get_output();
+}
+
+void OvrinVoice::follow_channel()
+{
+    const MidiChannelState& channel = *note.voice_channel;
+    if (note.mpe) {
+        pressure.set_target(channel.pressure);
+        if (scene.modsource_used[ms_aftertouch]) pressure.process_block();
+        timbre.set_target(channel.timbre);
+        timbre.process_block();
+        mpe_bend.set_target(float(channel.pitch_bend) / 8192.f);
+        mpe_bend.process_block();
+    }
+    else
+        pressure.set_at_once(channel.pressure);
+
+    if (scene.modsource_used[ms_polyaftertouch]) {
+        poly_aftertouch.set_target(storage.poly_aftertouch[scene_index][note.key]);
+        poly_aftertouch.process_block();
+    }
+}
+
+void OvrinVoice::update_levels()
+{
+    const bool serial = scene.fb_config.value.i <= fc_serial3;
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
+        const float level = std::max(local(scene.mixer[i].level), 0.f);
+        ramps[i].set_target(level * level * level);
+        const int wanted = scene.mixer[i].route.value.i;
+        route[i] = serial && wanted == 1 ? 0 : wanted;
+    }
+    ramps[pre_filter_gain].set_target(db_to_linear(local(scene.level_pfg)));
+}
+
+void OvrinVoice::update_output_gains(QuadFilterState* group, int lane)
+{
+    const int configuration = scene.fb_config.value.i;
+    const float level = std::max(local(scene.volume), 0.f);
+    float amplitude = 0.5f * level * level * level;
+    float pan = limit_range(local(scene.pan) + note.voice_channel->pan + note.main_channel->pan, -1.f, 1.f);
+
+    const auto ramp = [&](f4 QuadFilterState::*gain, f4 QuadFilterState::*delta, float& previous,
+                          float value) {
+        if (group) {
+            reinterpret_cast<float*>(&(group->*gain))[lane] = previous;
+            reinterpret_cast<float*>(&(group->*delta))[lane] =
+                (value - previous) * (1.f / BLOCK_SIZE_OVERSAMPLED);
+        }
+        previous = value;
+    };
+    const auto left = [](float x) { return 1.f - 0.75f * x - 0.25f * x * x; };
+
+    using Q = QuadFilterState;
+    if (configuration == fc_wide || configuration == fc_stereo) {
+        amplitude *= configuration == fc_wide ? 0.6666666f : 1.3333333f;
+        const float second = limit_range(local(scene.pan2) + local(scene.pan), -2.f, 2.f);
+        pan = limit_range(pan - local(scene.pan2), -2.f, 2.f);
+        ramp(&Q::out2_gain_l, &Q::out2_gain_l_delta, last.out2_l, left(second) * amplitude);
+        ramp(&Q::out2_gain_r, &Q::out2_gain_r_delta, last.out2_r, left(-second) * amplitude);
+    }
+    ramp(&Q::out_gain_l, &Q::out_gain_l_delta, last.out_l, left(pan) * amplitude);
+    ramp(&Q::out_gain_r, &Q::out_gain_r_delta, last.out_r, left(-pan) * amplitude);
+}
+
+// ---- When a switch of the patch changed
+
+void OvrinVoice::refresh_setup()
+{
+    advance_portamento();
+    update_pitch();
+    create_oscillators();
+    wire_fm();
+    choose_audible();
+    prepare_filters();
+}
+
+void OvrinVoice::create_oscillators()
+{
+    for (int i = 0; i < n_oscs; ++i) {
+        const int type = scene.osc[i].type.value.i;
+        if (osc_type[i] == type) continue;
+        osc[i] = create_oscillator(type, &storage, &scene.osc[i], local_values);
+        osc[i]->init(pitch, false, scene.drift.extend_range);
+        osc_type[i] = type;
+    }
+}
+
+void OvrinVoice::wire_fm()
+{
+    enum FmRouting
+    {
+        none,
+        second_to_first,
+        third_to_second_to_first,
+        both_to_first
+    };
+    const int routing = scene.fm_switch.value.i;
+    if (routing == second_to_first || routing == third_to_second_to_first)
+        osc[0]->set_fm_source(osc[1]->output_left);
+    if (routing == third_to_second_to_first) osc[1]->set_fm_source(osc[2]->output_left);
+    if (routing == both_to_first) osc[0]->set_fm_source(fm_buffer);
+}
+
+void OvrinVoice::choose_audible()
+{
+    const auto& mixer = scene.mixer;
+    const bool any_solo =
+        std::any_of(std::begin(mixer), std::end(mixer), [](const auto& m) { return m.solo.value.b; });
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
+        audible[i] = any_solo ? mixer[i].solo.value.b : !mixer[i].mute.value.b;
+
+    fm_mode = scene.fm_switch.value.i;
+    if (any_solo) fm_mode = fm_mode != 0 && mixer[SceneStorage::mix_o1].solo.value.b;
+}
+
+void OvrinVoice::prepare_filters()
+{
+    constexpr int comb_plus = 8, comb_minus = 25;
+    for (int i = 0; i < n_filters; ++i) {
+        const int type = scene.filterunit[i].type.value.i;
+        const int subtype = scene.filterunit[i].subtype.value.i;
+        FilterSetup& filter = filters[i];
+        if (filter.type == type && filter.subtype == subtype) continue;
+        filter.type = type;
+        filter.subtype = subtype;
+        filter.maker.reset();
+        filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
+        for (int unit : {i, i + 2}) {
+            units[unit] = {};
+            if (type == comb_plus || type == comb_minus)
+                std::fill(std::begin(delay_lines[unit]), std::end(delay_lines[unit]), 0.f);
+        }
+    }
+}
+
+// ---- The end of a note
+
+void OvrinVoice::release()
+{
+    amp_envelope.release();
+    filter_envelope.release();
+    for (LfoModulationSource& lfo : lfos) lfo.release();
+    gate = false;
+    release_velocity_source.set_output(float(release_velocity) / 127.f);
+}
+
+void OvrinVoice::fast_release()
+{
+    if (fast_released) return;
+    amp_envelope.fast_release();
+    gate = false;
+    fast_released = true;
+}
+
+void OvrinVoice::move_to_channel(int channel, const MidiChannelState& state)
+{
+    note.channel = channel;
+    note.voice_channel = &state;
+}

@@ -1,0 +1,170 @@
+#pragma once
+
+#include "common/dsp/block_size.h"
+#include "common/dsp/ramp.h"
+#include "common/filters/coefficient_maker.h"
+#include "common/filters/quad_filter.h"
+#include "common/oscillators/oscillator.h"
+#include "common/patch/records.h"
+#include "engine/midi_state.h"
+#include "engine/modulation/adsr_envelope.h"
+#include "engine/modulation/controller_source.h"
+#include "engine/modulation/lfo_source.h"
+#include "engine/modulation/modulation_source.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+class OvrinStorage;
+
+// One sounding note of one scene: three oscillators, their mixer, two envelopes and six LFOs. It renders into
+// one lane of a group of four voices, which go through the filters together, and takes its filters' state
+// back afterwards.
+class OvrinVoice
+{
+public:
+    struct Note
+    {
+        int key, velocity, channel;
+        float detune; // semitones
+        std::int64_t order;
+        MidiKeyState* key_state;
+        const MidiChannelState* main_channel;
+        const MidiChannelState* voice_channel;
+        bool mpe;
+    };
+
+    OvrinVoice(OvrinStorage&, int scene, const Note&);
+    OvrinVoice(const OvrinVoice&) = delete;
+
+    // Renders one block into the lane. False once the note has ended.
+    bool process_block(QuadFilterState&, int lane);
+    void write_back_filter_lane(); // after the filters ran
+
+    void release();
+    void fast_release();      // makes room for another voice
+    void change_key(int key); // legato
+    void move_to_channel(int channel, const MidiChannelState&);
+    void set_release_velocity(int velocity) { release_velocity = velocity; }
+
+    // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos, filter types.
+    void refresh_setup();
+
+    bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
+    int key() const { return note.key; }
+    int channel() const { return note.channel; }
+    bool is_gated() const { return gate; }
+    bool is_fast_released() const { return fast_released; }
+    int age() const { return blocks; } // since the start
+    int release_age() const { return released_blocks; }
+
+private:
+    enum Ramp
+    {
+        pre_filter_gain = SceneStorage::n_mixer_sources,
+        n_ramps
+    };
+
+    // What the lane of this voice ramps between blocks.
+    struct LaneValues
+    {
+        float gain = 0.f, feedback = 0.f, mix_a = 0.f, mix_b = 0.f, drive = 0.f;
+        float out_l = 0.f, out_r = 0.f, out2_l = 0.f, out2_r = 0.f;
+        float ws_lowpass = 0.f, feedback_line_l = 0.f, feedback_line_r = 0.f;
+    };
+    struct FilterUnit
+    {
+        float reg[16];
+        std::int32_t position;
+    };
+    struct FilterSetup
+    {
+        int type = 0, subtype = 0;
+        FilterCoefficientMaker maker;
+    };
+
+    float local(const Parameter& parameter) const { return local_values[parameter.scene_index].f; }
+    int local_int(const Parameter& parameter) const { return local_values[parameter.scene_index].i; }
+
+    // voice.cpp: the control rate
+    void connect_sources();
+    void update_control_data(QuadFilterState*, int lane);
+    void run_modulators();
+    void modulate_local_values();
+    void follow_channel();
+    void update_levels();
+    void update_output_gains(QuadFilterState*, int lane);
+    void create_oscillators();
+    void wire_fm();
+    void choose_audible();
+    void prepare_filters();
+
+    // voice_pitch.cpp
+    float note_pitch();
+    void update_pitch();
+    void advance_portamento();
+    float glide_position() const;
+    float glide();
+    float oscillator_pitch(int osc) const;
+
+    // voice_render.cpp
+    void render_oscillators();
+    void render_oscillator(int osc, bool fm);
+    void mix(SceneStorage::MixerSource, float* left, float* right);
+    void mix_ring(SceneStorage::MixerSource, int osc_a, int osc_b);
+    void mix_noise();
+    void set_filter_lane(QuadFilterState*, int lane);
+    void load_unit(QuadFilterUnitState&, int unit, int lane);
+
+    alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
+    alignas(16) float fm_buffer[BLOCK_SIZE_OVERSAMPLED];
+    std::array<BlockLinearInterpolator, n_ramps> ramps;
+    ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation
+
+    OvrinStorage& storage;
+    SceneStorage& scene;
+    const ParameterValue* scene_values;
+    const int scene_index;
+    Note note;
+
+    // The note
+    bool gate = true, fast_released = false, keep_playing = true;
+    int blocks = 0, released_blocks = 0;
+    int release_velocity = 0;
+
+    // Pitch, in semitones
+    float pitch = 0.f;        // with the gliding key
+    float pitch_offset = 0.f; // without it
+    float octave_size = 12.f;
+    float glide_key = 0.f, glide_source_key = 0.f;
+    float glide_phase = 0.f; // 1 and above: arrived
+    int last_whole_glide_key = 0;
+    bool glide_retriggers = false;
+    float mts_retuning = 0.f; // cached
+    int mts_retuned_key = -1;
+
+    // Sources of this voice
+    std::array<ModulationSource*, n_modsources> modsources{};
+    ModulationSource velocity_source, release_velocity_source, keytrack_source;
+    ModulationSource frozen[4]; // random and alternate values, as they were when the note began
+    ControllerModulationSource poly_aftertouch, pressure, timbre, mpe_bend;
+    AdsrEnvelope amp_envelope, filter_envelope;
+    LfoModulationSource lfos[n_lfos_voice];
+
+    // Oscillators and mixer
+    std::unique_ptr<Oscillator> osc[n_oscs];
+    int osc_type[n_oscs] = {-1, -1, -1};
+    bool audible[SceneStorage::n_mixer_sources] = {};
+    int route[SceneStorage::n_mixer_sources] = {}; // 0 filter A, 1 both, 2 filter B
+    int fm_mode = 0;
+    float noise_state[2][2] = {};
+
+    // Filters
+    QuadFilterState* lane_group = nullptr;
+    int lane_index = 0;
+    LaneValues last;
+    FilterSetup filters[n_filters];
+    FilterUnit units[4] = {}; // A, B, and their right channels in "Wide"
+    alignas(16) float delay_lines[4][comb_line_short + comb_line_tail]; // cleared when a comb is chosen
+};

@@ -1,0 +1,44 @@
+#include "engine/voice_pool.h"
+
+#include <algorithm>
+#include <new>
+
+namespace
+{
+constexpr std::align_val_t alignment{alignof(OvrinVoice)};
+}
+
+VoicePool::VoicePool() : memory(static_cast<std::byte*>(::operator new(sizeof(OvrinVoice) * size, alignment)))
+{
+}
+
+VoicePool::~VoicePool()
+{
+    for (int i = 0; i < size; ++i)
+        if (used[i]) free(reinterpret_cast<OvrinVoice*>(memory.get() + i * sizeof(OvrinVoice)));
+}
+
+void VoicePool::Release::operator()(std::byte* block) const
+{
+    ::operator delete(block, alignment);
+}
+
+void* VoicePool::take()
+{
+    const auto slot = std::find(used.begin(), used.end(), false);
+    if (slot == used.end()) return nullptr;
+    *slot = true;
+    return memory.get() + (slot - used.begin()) * sizeof(OvrinVoice);
+}
+
+bool VoicePool::owns(const OvrinVoice* voice) const
+{
+    const auto* place = reinterpret_cast<const std::byte*>(voice);
+    return place >= memory.get() && place < memory.get() + size * sizeof(OvrinVoice);
+}
+
+void VoicePool::free(OvrinVoice* voice)
+{
+    used[(reinterpret_cast<std::byte*>(voice) - memory.get()) / sizeof(OvrinVoice)] = false;
+    voice->~OvrinVoice();
+}
