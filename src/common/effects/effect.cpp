@@ -1,19 +1,22 @@
 #include "common/effects/effect.h"
 
 #include "common/dsp/approximations.h"
+#include "common/effects/chorus.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
 
-std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*, const ParameterValue*)
+// clang-format off
+std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
 {
     switch (type) {
-    default:
-        return nullptr;
+    case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
+    default: return nullptr;
     }
 }
+// clang-format on
 
 void declare_effect(FxStorage& slot, DeclareOptions options)
 {

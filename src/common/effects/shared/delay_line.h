@@ -3,36 +3,57 @@
 #include "common/dsp/block_size.h"
 #include "common/dsp/lanes.h"
 #include "common/dsp/tables.h"
+#include "common/effects/shared/zeroed_array.h"
 
 #include <algorithm>
-#include <cstddef>
-#include <cstdlib>
-#include <memory>
-#include <new>
 
-// Large zeroed memory as the system hands it out: pages cost nothing before they are touched, so an effect
-// with megabytes of delay is there at once. Use it in place of arrays from some 64 kB on.
-template <class T> class ZeroedArray
+// The last samples of a signal that comes in blocks. What is read lies in a row, one block and a few samples
+// more, wherever it starts.
+class BlockRing
 {
 public:
-    explicit ZeroedArray(std::size_t count)
-        : items(static_cast<T*>(std::calloc(count, sizeof(T)))), count(count)
+    static constexpr int overlap = BLOCK_SIZE + 12;
+
+    explicit BlockRing(int longest_delay = 0) { resize(longest_delay); }
+
+    // Forgets everything. Allocates only where the length differs from the present one.
+    void resize(int longest_delay)
     {
-        if (!items) throw std::bad_alloc();
+        int next = 2 * BLOCK_SIZE;
+        while (next < longest_delay + BLOCK_SIZE) next *= 2;
+        if (next == size)
+            clear();
+        else {
+            size = next;
+            position = written = 0;
+            memory = ZeroedArray<float>(size + overlap);
+        }
     }
-    std::size_t size() const { return count; }
-    T* data() { return items.get(); }
-    const T* data() const { return items.get(); }
-    T& operator[](std::size_t i) { return items.get()[i]; }
-    const T& operator[](std::size_t i) const { return items.get()[i]; }
+
+    void clear()
+    {
+        std::fill_n(memory.data(), written, 0.f);
+        std::fill_n(memory.data() + size, written ? overlap : 0, 0.f);
+        written = position = 0;
+    }
+
+    // From so many samples before the block that is written next.
+    const float* before(int samples) const { return memory.data() + ((position - samples) & (size - 1)); }
+
+    void write_block(const float* block)
+    {
+        std::copy_n(block, BLOCK_SIZE, memory.data() + position);
+        if (position < overlap)
+            std::copy_n(block, std::min(BLOCK_SIZE, overlap - position), memory.data() + size + position);
+        position = (position + BLOCK_SIZE) & (size - 1);
+        written = std::max(written, position == 0 ? size : position);
+    }
 
 private:
-    struct Free
-    {
-        void operator()(T* p) const { std::free(p); }
-    };
-    std::unique_ptr<T, Free> items;
-    std::size_t count;
+    ZeroedArray<float> memory;
+    int size = 0; // a power of two
+    int position = 0;
+    int written = 0; // since the last clear; what lies behind is still zero
 };
 
 // A mono delay line whose length may glide: read between the samples through a windowed sinc.
@@ -46,12 +67,7 @@ public:
     static constexpr int shortest = BLOCK_SIZE; // shorter and longer delays are limited
     static constexpr int longest = size - taps - 1;
 
-    void clear()
-    {
-        std::fill_n(memory.data(), written, 0.f);
-        std::fill_n(&memory[size], taps, 0.f);
-        written = position = 0;
-    }
+    void clear() { ring.clear(); }
 
     // The sample that lies so many samples before sample i of the block that is written next. Its value is
     // the sum of the four lanes: sums() adds up four of them in one go.
@@ -60,7 +76,7 @@ public:
         delay = std::min(std::max(0.f, delay), float(size));
         const int whole = std::clamp(int(delay), shortest, longest);
         const int row = std::clamp(int((float(whole + 1) - delay) * 256.f), 0, 255);
-        const float* samples = memory.data() + ((position + i - whole - taps) & (size - 1));
+        const float* samples = ring.before(whole + taps - i);
         const float* weights = sinc_table_delay[row];
         return f4::load_unaligned(samples) * f4::load_unaligned(weights) +
                f4::load_unaligned(samples + 4) * f4::load_unaligned(weights + 4) +
@@ -68,16 +84,8 @@ public:
     }
     float read(int i, float delay) const { return sum(read_lanes(i, delay)); }
 
-    void write_block(const float* block)
-    {
-        std::copy_n(block, BLOCK_SIZE, &memory[position]);
-        if (position == 0) std::copy_n(block, taps, &memory[size]); // reads never wrap
-        position = (position + BLOCK_SIZE) & (size - 1);
-        written = std::max(written, position == 0 ? size : position);
-    }
+    void write_block(const float* block) { ring.write_block(block); }
 
 private:
-    ZeroedArray<float> memory{size + taps};
-    int position = 0;
-    int written = 0; // since the last clear; what lies behind is still zero
+    BlockRing ring{size - BLOCK_SIZE};
 };

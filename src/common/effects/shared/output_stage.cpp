@@ -14,15 +14,16 @@ void scale_side(float* left, float* right, const BlockLinearInterpolator& width)
     }
 }
 
+void OutputStage::restart()
+{
+    width.restart();
+    mix.restart();
+}
+
 void OutputStage::set(float new_width, float new_mix)
 {
-    if (is_first) {
-        width.set_both(new_width);
-        mix.set_both(new_mix);
-    }
-    width.set_target_smoothed(new_width);
-    mix.set_target_smoothed(new_mix);
-    is_first = false;
+    width.follow(new_width);
+    mix.follow(new_mix);
 }
 
 void OutputStage::process(float* wet_left, float* wet_right, float* left, float* right) const

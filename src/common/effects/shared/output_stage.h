@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/dsp/ramp.h"
+#include "common/effects/shared/gliding_gain.h"
 
 // Multiplies what differs between the channels of a block. 0 makes it mono, -1 swaps them.
 void scale_side(float* left, float* right, const BlockLinearInterpolator& width);
@@ -9,11 +9,10 @@ void scale_side(float* left, float* right, const BlockLinearInterpolator& width)
 class OutputStage
 {
 public:
-    void restart() { is_first = true; } // the next values hold at once
-    void set(float width, float mix);   // once per block; width: gain of what differs between the channels
+    void restart();                   // the next values hold at once
+    void set(float width, float mix); // once per block; width: gain of what differs between the channels
     void process(float* wet_left, float* wet_right, float* left, float* right) const; // into the dry blocks
 
 private:
-    BlockLinearInterpolator width{BLOCK_SIZE}, mix{BLOCK_SIZE};
-    bool is_first = true;
+    GlidingGain width, mix;
 };

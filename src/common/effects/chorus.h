@@ -1,0 +1,47 @@
+#pragma once
+
+#include "common/effects/effect.h"
+#include "common/effects/shared/cut_pair.h"
+#include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/output_stage.h"
+
+// Four voices, spread over the stereo image, that read one delay line at times which swing against each
+// other.
+class ChorusEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "chorus"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        time,
+        rate,
+        depth,
+        feedback,
+        low_cut,
+        high_cut,
+        mix,
+        width
+    };
+
+    void update_controls();
+    void read_voices(float* left, float* right);
+
+    DelayLine line;
+    f4 delay = 0.f, delay_target = 0.f; // of the four voices, in samples
+    double phase = 0.;                  // of the first voice
+    GlidingGain feedback_gain;
+    CutPair cuts;
+    OutputStage output;
+    bool is_first_block = true;
+};
