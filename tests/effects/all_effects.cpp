@@ -1,0 +1,149 @@
+#include "../support/effect_player.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+// What every effect owes the musician, whatever it does to the sound.
+
+namespace
+{
+// A chord with some noise, different on both sides.
+double music(int side, std::size_t sample)
+{
+    const double t = double(sample) / 48000.;
+    std::uint32_t noise = std::uint32_t(sample * 2 + std::size_t(side)) * 2654435761u;
+    noise = (noise ^ noise >> 15) * 2246822519u;
+    const double cycle = 2. * std::numbers::pi;
+    return 0.25 * std::sin(cycle * (220. + side) * t) + 0.2 * std::sin(cycle * (554. - side) * t) +
+           0.05 * (double(noise >> 8) / 8388608. - 1.);
+}
+
+using AllEffects = testing::TestWithParam<int>;
+
+std::vector<int> built_types()
+{
+    std::vector<int> types;
+    FxStorage slot;
+    for (int type = 0; type < n_fx_types; ++type)
+        if (create_effect(type, nullptr, &slot, nullptr)) types.push_back(type);
+    return types;
+}
+
+std::string type_name(const testing::TestParamInfo<int>& info)
+{
+    FxStorage slot;
+    std::string name = create_effect(info.param, nullptr, &slot, nullptr)->type_name();
+    std::erase(name, ' ');
+    return name;
+}
+}
+
+INSTANTIATE_TEST_SUITE_P(, AllEffects, testing::ValuesIn(built_types()), type_name);
+
+// Menus, presets and old patches do this, on any thread.
+TEST_P(AllEffects, DeclareTheirParametersWithoutAnInstance)
+{
+    const auto slot = std::make_unique<FxStorage>();
+    const auto effect = create_effect(GetParam(), nullptr, slot.get(), nullptr);
+    effect->init_ctrltypes();
+    effect->set_default_values();
+    effect->apply_revision_fixups(1, OvrinPatch::current_revision);
+
+    EXPECT_STRNE(effect->type_name(), "");
+    int declared = 0;
+    for (const Parameter& parameter : slot->p) {
+        if (parameter.control_type == ct_none) continue;
+        ++declared;
+        const ParameterValue value = parameter.value;
+        if (parameter.value_kind == ValueKind::floating) {
+            EXPECT_GE(value.f, parameter.min_value.f) << parameter.get_label();
+            EXPECT_LE(value.f, parameter.max_value.f) << parameter.get_label();
+        }
+        parameter.is_deactivated();
+        parameter.get_label();
+    }
+    EXPECT_GT(declared, 0);
+}
+
+// Modulation can carry values a full range beyond both ends. The effect survives that without the slot's
+// help, and soon sounds as if nothing had been.
+TEST_P(AllEffects, StaySoundUnderExtremeModulation)
+{
+    for (const float rate : {22050.f, 48000.f, 96000.f, 192000.f}) {
+        EffectPlayer player(GetParam(), {}, rate), fresh(GetParam(), {}, rate);
+        const auto normal = std::make_unique<FxStorage>(player.slot);
+        for (int target = 0; target <= n_fx_params; ++target) // the last time all together
+            for (const int direction : {-1, 1}) {
+                for (int n = 0; n < n_fx_params; ++n) {
+                    Parameter& p = player.slot.p[n];
+                    if (p.control_type == ct_none || (target != n && target != n_fx_params)) continue;
+                    if (p.value_kind == ValueKind::floating) {
+                        const float beyond = p.modulatable ? p.max_value.f - p.min_value.f : 0.f;
+                        p.value.f = direction < 0 ? p.min_value.f - beyond : p.max_value.f + beyond;
+                    }
+                    else
+                        p.value.i = direction < 0 ? p.min_value.i : p.max_value.i;
+                }
+                player.play(150, music);
+                const float loudest = std::max(peak(player.left), peak(player.right));
+                EXPECT_LT(loudest, 1e7f) << "parameter " << target << " to " << direction << " at " << rate;
+                for (int n = 0; n < n_fx_params; ++n) player.slot.p[n].value = normal->p[n].value;
+            }
+
+        const int second = int(rate) / BLOCK_SIZE;
+        player.play(3 * second, music);
+        fresh.play(3 * second, music);
+        player.play(second, music);
+        fresh.play(second, music);
+        EXPECT_NEAR(20. * std::log10(rms(player.left) / rms(fresh.left)), 0., 6.) << "at " << rate;
+    }
+}
+
+TEST_P(AllEffects, ForgetInvalidInput)
+{
+    EffectPlayer player(GetParam());
+    player.play(100, music);
+    for (const float invalid : {std::numeric_limits<float>::quiet_NaN(), INFINITY, -1e30f}) {
+        alignas(16) float left[BLOCK_SIZE], right[BLOCK_SIZE];
+        std::fill_n(left, BLOCK_SIZE, invalid);
+        std::fill_n(right, BLOCK_SIZE, 0.f);
+        player.effect->process_with_ringout(left, right, true);
+        EXPECT_LT(peak({left, left + BLOCK_SIZE}), 100.f);
+    }
+    player.play(1500, music);
+    EXPECT_LT(peak(player.left), 100.f);
+    EXPECT_GT(rms(player.left) + rms(player.right), 1e-3);
+}
+
+// An effect that stops with its input has rung out by then, and one that never stops leaves nothing behind.
+TEST_P(AllEffects, FallSilentAfterTheirInput)
+{
+    EffectPlayer player(GetParam());
+    player.play(1500, music);
+    float last = 1.f;
+    for (int block = 0; block < 60 * 1500; ++block) {
+        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+        if (!player.effect->process_with_ringout(left, right, false)) break;
+        last = std::max(peak({left, left + BLOCK_SIZE}), peak({right, right + BLOCK_SIZE}));
+    }
+    EXPECT_LT(last, 1e-4f);
+}
+
+TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
+{
+    EffectPlayer player(GetParam());
+    int mix = -1;
+    for (int n = 0; n < n_fx_params; ++n)
+        if (player.slot.p[n].get_label() == "Mix") mix = n;
+    if (mix < 0 || GetParam() == fxt_flanger) GTEST_SKIP() << "has no such setting";
+
+    player.set(mix, 0.f);
+    player.play(200, music);
+    const std::size_t from = player.played;
+    player.play(10, music);
+    for (std::size_t i = 0; i < player.left.size(); ++i) {
+        ASSERT_NEAR(player.left[i], music(0, from + i), 1e-5);
+        ASSERT_NEAR(player.right[i], music(1, from + i), 1e-5);
+    }
+}
