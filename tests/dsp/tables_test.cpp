@@ -25,8 +25,8 @@ const double two_pi = 2. * M_PI;
 const Approximation approximations[] = {
     {"sin", fast_sin, std::sin, -8000., 8000., 1.3e-7, false},
     {"cos", fast_cos, std::cos, -8000., 8000., 1.3e-7, false},
-    {"sin of a cycle", fast_sin_2pi, [](double x) { return std::sin(two_pi * x); }, -40., 40., 1.3e-7, false},
-    {"cos of a cycle", fast_cos_2pi, [](double x) { return std::cos(two_pi * x); }, -40., 40., 1.3e-7, false},
+    {"sin of a cycle", fast_sin_2pi, [](double x) { return std::sin(two_pi * x); }, -40., 40., 1.7e-7, false},
+    {"cos of a cycle", fast_cos_2pi, [](double x) { return std::cos(two_pi * x); }, -40., 40., 1.7e-7, false},
     {"small sin", fast_sin, std::sin, 1e-7, 1e-3, 2e-7, true},
     {"exp2", fast_exp2, std::exp2, -126., 127., 1.5e-7, true},
     {"exp", fast_exp, std::exp, -87., 88., 2e-7, true},

@@ -7,7 +7,7 @@
 //
 //                      for                       largest error
 // fast_sin, fast_cos   |x| up to 8000 radians    1.2e-7 (4e-7 at the far end)
-// ..._2pi              |phase| up to 2^19        1.2e-7
+// ..._2pi              |phase| up to 2^19        1.6e-7
 // fast_exp2            -126 to 127, limited      1.5e-7 of the result
 // fast_exp             -87 to 88, limited        2e-7 of the result
 // fast_log2            above 0                   2e-7 of the result
@@ -15,12 +15,19 @@
 
 namespace polynomial
 {
-// Sine of |r| up to pi/2.
+// Sine of |r| up to pi/2, and of 2 pi r for |r| up to 1/4. The terms go in pairs, not one after the other:
+// feedback waits for each result.
 inline f4 sine(f4 r)
 {
     const f4 r2 = r * r;
     return r +
-           r * r2 * (-0.1666665955f + r2 * (0.00833306625f + r2 * (-0.000198096030f + r2 * 2.60578080e-6f)));
+           r * r2 *
+               ((-0.1666665955f + r2 * 0.00833306625f) + r2 * r2 * (-0.000198096030f + r2 * 2.60578080e-6f));
+}
+inline f4 sine_2pi(f4 r)
+{
+    const f4 r2 = r * r, x = r * 6.28318531f;
+    return x + x * r2 * ((-6.57973346f + r2 * 12.9874625f) + r2 * r2 * (-12.1886325f + r2 * 6.32960818f));
 }
 
 // Sine and cosine of |r| up to pi/4.
@@ -90,14 +97,14 @@ inline f4 fast_sin_2pi(f4 phase)
 {
     const f4 halves = phase + 6291456.f;
     const f4 rest = phase - (halves - 6291456.f);
-    return polynomial::flip_sign_of_odd(polynomial::sine(rest * 6.28318531f), bits_of(halves));
+    return polynomial::flip_sign_of_odd(polynomial::sine_2pi(rest), bits_of(halves));
 }
 
 inline f4 fast_cos_2pi(f4 phase)
 {
     const f4 halves = (phase + 0.25f) + 6291456.f;
     const f4 rest = phase - (halves - 6291456.f - 0.25f);
-    return polynomial::flip_sign_of_odd(polynomial::sine(rest * 6.28318531f), bits_of(halves));
+    return polynomial::flip_sign_of_odd(polynomial::sine_2pi(rest), bits_of(halves));
 }
 
 inline void fast_sin_cos_2pi(f4 phase, f4& sine, f4& cosine)

@@ -1,6 +1,8 @@
 #include "common/oscillators/oscillator.h"
 
 #include "common/oscillators/classic_oscillator.h"
+#include "common/oscillators/fm2_oscillator.h"
+#include "common/oscillators/fm3_oscillator.h"
 #include "common/oscillators/modern_oscillator.h"
 #include "common/oscillators/recycled_memory.h"
 #include "common/oscillators/sine_oscillator.h"
@@ -56,8 +58,8 @@ constexpr OscillatorClass classes[n_osc_types] = {
     silence,                    // wavetable
     silence,                    // S&H noise
     silence,                    // audio in
-    silence,                    // FM3
-    silence,                    // FM2
+    made_of<FM3Oscillator>,     // FM3
+    made_of<FM2Oscillator>,     // FM2
     silence,                    // window
     made_of<ModernOscillator>,  // modern
     silence,                    // string

@@ -1,0 +1,69 @@
+#include "common/oscillators/fm2_oscillator.h"
+
+#include "common/parameters/control_types.h"
+#include "common/storage/storage.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+enum FM2Parameter
+{
+    p_m1_amount,
+    p_m1_ratio,
+    p_m2_amount,
+    p_m2_ratio,
+    p_offset,
+    p_phase,
+    p_feedback
+};
+
+constexpr ParameterDeclaration declarations[] = {
+    {p_m1_amount, "M1 Amount", ct_percent, {.value = 0.f}},
+    {p_m1_ratio, "M1 Ratio", ct_fm_ratio_int, {.value = 1.f}},
+    {p_m2_amount, "M2 Amount", ct_percent, {.value = 0.f}},
+    {p_m2_ratio, "M2 Ratio", ct_fm_ratio_int, {.value = 1.f}},
+    {p_offset, "M1/2 Offset", ct_frequency_shift, {.value = 0.f}},
+    {p_phase, "M1/2 Phase", ct_percent, {.value = 0.f}},
+    {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
+};
+
+constexpr ParameterUpgrade repairs[] = {
+    {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
+};
+
+// In cycles: a quarter of FM3's.
+double depth_of(float amount)
+{
+    return 4. * amount * amount * amount;
+}
+}
+
+std::span<const ParameterDeclaration> FM2Oscillator::parameters() const
+{
+    return declarations;
+}
+std::span<const ParameterUpgrade> FM2Oscillator::upgrades() const
+{
+    return repairs;
+}
+
+// The carrier makes up for where the modulators start, so that a note begins near zero.
+void FM2Oscillator::init(float, bool is_display, bool nonzero_init_drift)
+{
+    const double phase = value(p_phase) + choose_phase(is_display);
+    const double depth = depth_of(value(p_m1_amount)) + depth_of(value(p_m2_amount));
+    m1.start(phase);
+    m2.start(phase);
+    start_carrier(-phase - std::sin(2. * std::numbers::pi * phase) * depth, nonzero_init_drift);
+}
+
+void FM2Oscillator::modulate(Block& offset, double carrier_step)
+{
+    phase_offset_lag.new_value(value(p_phase));
+    phase_offset_lag.process_block(offset);
+    const double apart = value(p_offset) * storage->dsamplerate_inv * 0.5 / std::numbers::pi;
+    m1.add_to(offset, int_value(p_m1_ratio) * carrier_step + apart, depth_of(value(p_m1_amount)));
+    m2.add_to(offset, int_value(p_m2_ratio) * carrier_step - apart, depth_of(value(p_m2_amount)));
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "common/oscillators/fm_oscillator.h"
+
+// FM with two modulators at whole multiples of the note, which can be pushed apart by a few hertz.
+class FM2Oscillator final : public FmOscillator
+{
+public:
+    using FmOscillator::FmOscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    void modulate(Block& offset, double carrier_step) override;
+
+private:
+    Modulator m1, m2;
+    OnePoleLag<double> phase_offset_lag;
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "common/dsp/noise.h"
+#include "common/dsp/smoothing.h"
+#include "common/oscillators/oscillator.h"
+
+#include <cstdint>
+
+// A sine whose phase is moved by sines of its own, by another oscillator and by its own output: what the FM
+// types share. They differ in their modulators. Phases, steps and depths are in cycles.
+class FmOscillator : public Oscillator
+{
+public:
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) final;
+    void apply_revision_fixups(int patch_revision, int current_revision) override;
+
+protected:
+    using Oscillator::Oscillator;
+    using Block = float[BLOCK_SIZE_OVERSAMPLED];
+
+    class Modulator
+    {
+    public:
+        void start(double at);
+        void add_to(Block& offset, double step, double depth);
+
+    private:
+        std::uint32_t phase = 0;
+        OnePoleLag<double> depth_lag;
+    };
+
+    double choose_phase(bool is_display) const; // 0 with retrigger, else anywhere
+    void start_carrier(double at, bool nonzero_init_drift);
+    double step_of(float note) const; // for each sample
+
+    // Adds what the type's modulators do to the phase.
+    virtual void modulate(Block& offset, double carrier_step) = 0;
+
+private:
+    std::uint32_t phase = 0;
+    float fed_back = 0.f; // phase offset of the next sample
+    DriftNoise drift_noise;
+    OnePoleLag<double> fm_depth_lag, feedback_lag;
+};
