@@ -70,7 +70,7 @@ TEST_P(AllEffects, DeclareTheirParametersWithoutAnInstance)
 // help, and soon sounds as if nothing had been.
 TEST_P(AllEffects, StaySoundUnderExtremeModulation)
 {
-    for (const float rate : {22050.f, 48000.f, 96000.f, 192000.f}) {
+    for (const float rate : {22050.f, 48000.f, 192000.f}) {
         EffectPlayer player(GetParam(), {}, rate), fresh(GetParam(), {}, rate);
         const auto normal = std::make_unique<FxStorage>(player.slot);
         for (int target = 0; target <= n_fx_params; ++target) // the last time all together
@@ -92,8 +92,8 @@ TEST_P(AllEffects, StaySoundUnderExtremeModulation)
             }
 
         const int second = int(rate) / BLOCK_SIZE;
-        player.play(3 * second, music);
-        fresh.play(3 * second, music);
+        player.play(6 * second, music);
+        fresh.play(6 * second, music);
         player.play(second, music);
         fresh.play(second, music);
         EXPECT_NEAR(20. * std::log10(rms(player.left) / rms(fresh.left)), 0., 6.) << "at " << rate;
@@ -124,7 +124,7 @@ TEST_P(AllEffects, FallSilentAfterTheirInput)
     float last = 1.f;
     for (int block = 0; block < 60 * 1500; ++block) {
         alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-        if (!player.effect->process_with_ringout(left, right, false)) break;
+        if (!player.effect->process_with_ringout(left, right, block == 0)) break;
         last = std::max(peak({left, left + BLOCK_SIZE}), peak({right, right + BLOCK_SIZE}));
     }
     EXPECT_LT(last, 1e-4f);

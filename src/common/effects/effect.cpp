@@ -2,6 +2,9 @@
 
 #include "common/dsp/approximations.h"
 #include "common/effects/chorus.h"
+#include "common/effects/dual_delay.h"
+#include "common/effects/reverb1.h"
+#include "common/effects/reverb2.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
@@ -12,7 +15,10 @@
 std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
 {
     switch (type) {
+    case fxt_delay: return std::make_unique<DualDelayEffect>(storage, slot, values);
+    case fxt_reverb1: return std::make_unique<Reverb1Effect>(storage, slot, values);
     case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
+    case fxt_reverb2: return std::make_unique<Reverb2Effect>(storage, slot, values);
     default: return nullptr;
     }
 }

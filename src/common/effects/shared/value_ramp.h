@@ -25,4 +25,9 @@ struct LinearValueRamp
         delta = 0.f;
     }
     void advance() { value += delta; }
+    void store_block(float* out) // and advance by it
+    {
+        for (int i = 0; i < BLOCK_SIZE; ++i) out[i] = value + delta * float(i);
+        value += delta * float(BLOCK_SIZE);
+    }
 };

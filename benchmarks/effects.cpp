@@ -1,0 +1,73 @@
+#include "../tests/support/effect_player.h"
+
+#include <benchmark/benchmark.h>
+
+#include <map>
+
+// What each type costs with its defaults, in a slot at 48 kHz.
+//   play: one block. core% is the share of one core that this type takes while it runs.
+//   create: as a change of the slot's type does it while sound plays. block% is its share of a block's
+//   length. memcpy: the yardstick, copying as many samples as a block of 16 delay lines has.
+
+namespace
+{
+constexpr double block_seconds = BLOCK_SIZE / 48000.;
+
+// The time taken in percent of as many blocks as there were rounds.
+benchmark::Counter share_of_blocks(const benchmark::State& state)
+{
+    return {0.01 * block_seconds * double(state.iterations()),
+            benchmark::Counter::kIsRate | benchmark::Counter::kInvert};
+}
+
+void play(benchmark::State& state, int type)
+{
+    EffectPlayer player(type);
+    constexpr int blocks = 256;
+    std::vector<float> input(2 * blocks * BLOCK_SIZE);
+    std::uint32_t noise = 1;
+    for (float& x : input) x = float(std::int32_t(noise = noise * 1664525u + 1013904223u)) * 1e-10f;
+
+    int block = 0;
+    for (auto _ : state) {
+        alignas(16) float sides[2][BLOCK_SIZE];
+        std::copy_n(&input[std::size_t(block++ % blocks) * 2 * BLOCK_SIZE], 2 * BLOCK_SIZE, sides[0]);
+        player.effect->process_with_ringout(sides[0], sides[1], true);
+        benchmark::DoNotOptimize(sides);
+    }
+    state.counters["core%"] = share_of_blocks(state);
+}
+
+void create(benchmark::State& state, int type)
+{
+    EffectPlayer player(type);
+    for (auto _ : state) {
+        player.effect = nullptr;
+        player.start();
+        alignas(16) float sides[2][BLOCK_SIZE] = {};
+        player.effect->process(sides[0], sides[1]);
+    }
+    state.counters["block%"] = share_of_blocks(state);
+}
+
+void copy(benchmark::State& state)
+{
+    std::vector<float> from(16 * BLOCK_SIZE, 1.f), to(from.size());
+    for (auto _ : state) {
+        std::copy(from.begin(), from.end(), to.begin());
+        benchmark::ClobberMemory();
+    }
+}
+BENCHMARK(copy)->Name("memcpy");
+
+[[maybe_unused]] const bool registered = [] {
+    for (int type = 0; type < n_fx_types; ++type) {
+        FxStorage slot;
+        const auto effect = create_effect(type, nullptr, &slot, nullptr);
+        if (!effect) continue;
+        benchmark::RegisterBenchmark((std::string("play/") + effect->type_name()).c_str(), play, type);
+        benchmark::RegisterBenchmark((std::string("create/") + effect->type_name()).c_str(), create, type);
+    }
+    return true;
+}();
+}

@@ -1,0 +1,186 @@
+#include "common/effects/reverb1.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/storage/storage.h"
+
+#include <cmath>
+#include <numbers>
+
+// clang-format off
+std::span<const ParameterDeclaration> Reverb1Effect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {pre_delay, "Pre-Delay", ct_envelope_time, {.row = 1, .value = -4.f}},
+        {room_shape, "Room Shape", ct_room_shape, {.row = 3, .value = 0.f}},
+        {room_size, "Size", ct_percent, {.row = 3, .value = 0.5f}},
+        {decay_time, "Decay Time", ct_reverb_time, {.row = 3, .value = 1.f}},
+        {damping, "HF Damping", ct_percent, {.row = 3, .value = 0.2f}},
+        {low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = -24.f, .activity = Activity::on}},
+        {peak_frequency, "Peak Freq", ct_frequency_audible, {.row = 5, .value = 0.f}},
+        {peak_gain, "Peak Gain", ct_decibel, {.row = 5, .value = 0.f}},
+        {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = DeclarationDetails::at_maximum, .activity = Activity::on}},
+        {mix, "Mix", ct_percent, {.row = 9, .value = 1.f}},
+        {width, "Width", ct_decibel_narrow, {.row = 5, .value = 0.f}},
+    };
+    return table;
+}
+
+std::span<const ParameterUpgrade> Reverb1Effect::upgrades() const
+{
+    static constexpr ParameterUpgrade table[] = {
+        {15, low_cut, ParameterUpgrade::set_active, 1.f},
+        {15, high_cut, ParameterUpgrade::set_active, 1.f},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> Reverb1Effect::headings() const
+{
+    static constexpr Heading table[] = {{"Pre-Delay", 1}, {"Reverb", 5}, {"EQ", 15}, {"Output", 25}};
+    return table;
+}
+
+// Lengths of the lines at half size, in 1/256 of a sample.
+static constexpr int rooms[4][16] = {
+    {1339934, 962710, 1004427, 1103966, 1198575, 1743348, 1033425, 933313,
+     949407, 1402754, 1379894, 1225304, 1135598, 1402107, 956152, 1137737},
+    {1265607, 844703, 856159, 1406425, 786608, 1163557, 1091206, 1129434,
+     1270379, 896997, 1415393, 782808, 868582, 1234463, 1000336, 968299},
+    {1293101, 1334867, 1178781, 1850949, 1663760, 1982922, 1211021, 1824481,
+     1520266, 1351822, 1102711, 1513696, 1057618, 1671799, 1406360, 1170468},
+    {1833435, 2462309, 2711583, 2219764, 1664194, 2109157, 1626137, 1434473,
+     2271242, 1621375, 1831218, 2640903, 1577737, 1871624, 2439164, 1427343},
+};
+// clang-format on
+
+// A change of the room silences it: these three are no targets for modulation.
+void Reverb1Effect::attach_functions()
+{
+    for (const int still : {pre_delay, room_shape, room_size}) slot->p[still].modulatable = false;
+}
+
+void Reverb1Effect::init()
+{
+    shape = -1;
+    silent_blocks = long_silent;
+    peak.reset();
+    peak_note = peak_decibels = 0.f;
+    cuts.restart();
+    output.restart();
+}
+
+void Reverb1Effect::clear_lines()
+{
+    for (int line = 0; line < lines; ++line) {
+        float* samples = memory.data() + line * line_stride;
+        std::fill_n(samples, written, 0.f);
+        std::fill_n(samples + line_size, 4, 0.f);
+    }
+    position = written = 0;
+    std::fill_n(damped, groups, f4::zero());
+    pre_delay_line.clear();
+}
+
+// While the size is turned, the room only follows every 32 blocks, for each time it starts from silence.
+void Reverb1Effect::update_room()
+{
+    const int wanted_shape = limit_range(int_value(room_shape), 0, 3);
+    const float wanted_size = limit_range(value(room_size), 0.f, 1.f);
+    ++blocks_with_size;
+    const bool resize = std::fabs(wanted_size - size) > 0.001f && blocks_with_size >= 32;
+    if (wanted_shape == shape && !resize) return;
+
+    shape = wanted_shape;
+    size = wanted_size;
+    blocks_with_size = 0;
+    clear_lines();
+    for (int line = 0; line < lines; ++line)
+        length[line] = std::max(int(size * float(rooms[shape][line]) / 128.f), 4);
+}
+
+void Reverb1Effect::update_filters()
+{
+    cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
+    if (value(peak_frequency) == peak_note && value(peak_gain) == peak_decibels) return;
+    peak_note = value(peak_frequency);
+    peak_decibels = value(peak_gain);
+    const double hertz = 440. * RateTables::note_to_pitch_ignoring_tuning(peak_note);
+    peak.coeff_peak_eq(2. * std::numbers::pi * hertz * storage->dsamplerate_inv, 2., peak_decibels);
+}
+
+// Whatever its way through the lines, a sound falls by 60 dB in the decay time.
+void Reverb1Effect::set_decay()
+{
+    const float samples = fast_exp2(value(decay_time)) * storage->samplerate;
+    for (int g = 0; g < groups; ++g)
+        gain[g] = fast_exp2(to_float(i4::load_unaligned(length + 4 * g)) * (-9.96578428f / samples));
+    const float longest = float(*std::max_element(length, length + lines));
+    ringout = int(std::min((2.f * samples + longest) / float(BLOCK_SIZE), 1e6f));
+}
+
+// Four samples at a time, which even the shortest line is long enough for. Lanes are lines.
+void Reverb1Effect::run_lines(const float* input, float* left, float* right)
+{
+    const f4 keep = limit_range(value(damping), 0.01f, 0.99f), take = 1.f - keep;
+    f4 gain_left[groups], gain_right[groups]; // the lines stand side by side from left to right
+    for (int g = 0; g < groups; ++g) {
+        const f4 place = (f4(0.f, 1.f, 2.f, 3.f) + float(4 * g)) * (0.99f / 15.f) - 0.495f;
+        gain_left[g] = sqrt(0.5f - place);
+        gain_right[g] = sqrt(0.5f + place);
+    }
+
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        f4 out[groups][4], all[4], sum_left[4], sum_right[4];
+        for (int n = 0; n < 4; ++n) all[n] = sum_left[n] = sum_right[n] = f4::zero();
+        for (int g = 0; g < groups; ++g) {
+            for (int n = 0; n < 4; ++n) {
+                const int line = 4 * g + n, from = (position - length[line]) & (line_size - 1);
+                out[g][n] = f4::load_unaligned(memory.data() + line * line_stride + from);
+            }
+            transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
+            for (int n = 0; n < 4; ++n) {
+                out[g][n] = damped[g] = out[g][n] * take + damped[g] * keep;
+                all[n] += damped[g];
+                sum_left[n] += damped[g] * gain_left[g];
+                sum_right[n] += damped[g] * gain_right[g];
+            }
+        }
+        sums(sum_left[0], sum_left[1], sum_left[2], sum_left[3]).store(left + i);
+        sums(sum_right[0], sum_right[1], sum_right[2], sum_right[3]).store(right + i);
+
+        const f4 fed = f4::load_unaligned(input + i) - 0.125f * sums(all[0], all[1], all[2], all[3]);
+        const f4 in[4] = {pick<0, 0, 0, 0>(fed, fed), pick<1, 1, 1, 1>(fed, fed), pick<2, 2, 2, 2>(fed, fed),
+                          pick<3, 3, 3, 3>(fed, fed)};
+        for (int g = 0; g < groups; ++g) {
+            for (int n = 0; n < 4; ++n) out[g][n] = (out[g][n] + in[n]) * gain[g];
+            transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
+            for (int n = 0; n < 4; ++n) {
+                float* samples = memory.data() + (4 * g + n) * line_stride;
+                out[g][n].store_unaligned(samples + position);
+                if (position == 0) out[g][n].store_unaligned(samples + line_size); // reads never wrap
+            }
+        }
+        position = (position + 4) & (line_size - 1);
+    }
+    written = std::max(written, position == 0 ? line_size : position);
+}
+
+void Reverb1Effect::process(float* left, float* right)
+{
+    update_room();
+    set_decay();
+    update_filters();
+    output.set(db_to_linear(value(width)), value(mix));
+
+    alignas(16) float mono[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    add_block(left, right, mono, BLOCK_QUADS);
+    mul_block_scalar(mono, 0.5f, mono, BLOCK_QUADS);
+    pre_delay_line.write_block(mono);
+    const float delay = std::min(seconds(pre_delay) * storage->samplerate, float(longest_pre_delay));
+    run_lines(pre_delay_line.before(BLOCK_SIZE + int(delay)), wet_left, wet_right);
+
+    cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));
+    if (peak_decibels != 0.f) peak.process_block(wet_left, wet_right);
+    output.process(wet_left, wet_right, left, right);
+}

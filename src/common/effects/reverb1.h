@@ -1,0 +1,72 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/cut_pair.h"
+#include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/output_stage.h"
+
+// Sixteen delay lines, each fed from all, as long as the walls of one of four rooms are apart.
+class Reverb1Effect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "reverb"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    int ringout_blocks() const override { return ringout; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+    void attach_functions() override;
+
+private:
+    enum Parameters
+    {
+        pre_delay,
+        room_shape,
+        room_size,
+        decay_time,
+        damping,
+        low_cut,
+        peak_frequency,
+        peak_gain,
+        high_cut,
+        mix,
+        width
+    };
+
+    static constexpr int lines = 16, groups = lines / 4;
+    static constexpr int line_size = 1 << 15;
+    static constexpr int line_stride =
+        line_size + 80; // what is read over the end, and a place in the cache for each
+    static constexpr int longest_pre_delay = (1 << 18) - 2 * BLOCK_SIZE;
+
+    void clear_lines();
+    void update_room();
+    void set_decay();
+    void update_filters();
+    void run_lines(const float* input, float* left, float* right);
+
+    ZeroedArray<float> memory{lines * line_stride};
+    int position = 0;
+    int written = 0;        // frames since the last clear
+    int length[lines] = {}; // in samples
+    f4 gain[groups] = {};   // of what goes back into the lines
+    f4 damped[groups] = {};
+    BlockRing pre_delay_line{longest_pre_delay + BLOCK_SIZE};
+
+    // What the lines and filters are set to
+    int shape = -1;
+    float size = 0.f;
+    float peak_note = 0.f, peak_decibels = 0.f;
+
+    int blocks_with_size = 0;
+    BiquadFilter peak;
+    CutPair cuts{0.5};
+    OutputStage output;
+    int ringout = 0;
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "common/effects/effect.h"
+#include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/output_stage.h"
+#include "common/effects/shared/value_ramp.h"
+
+// A plate: four allpasses spread the input, then a ring of four blocks carries it round, each with two
+// allpasses more, damping of both ends of the spectrum and a delay that slowly moves.
+class Reverb2Effect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "reverb2"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    int ringout_blocks() const override { return ringout; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        pre_delay,
+        room_size,
+        decay_time,
+        diffusion,
+        buildup,
+        modulation,
+        low_damping,
+        high_damping,
+        width,
+        mix
+    };
+
+    // All parts are at least a block long, so each works on whole blocks.
+    struct Allpass
+    {
+        BlockRing ring;
+        void process(float* block, int length, const float* gain);
+    };
+    struct Section
+    {
+        Allpass first, second;
+        BlockRing delay;
+    };
+
+    void update_controls();
+    int samples(float milliseconds) const; // in the present room
+    void read_ring(float (&out)[4][BLOCK_SIZE]);
+    void damp(float (&blocks)[4][BLOCK_SIZE]);
+
+    BlockRing pre_delay_line;
+    Allpass input[4];
+    Section sections[4];
+    f4 highs_damped = 0.f, lows_damped = 0.f; // of the four sections
+    float carry = 0.f;                        // from the last section to the first
+
+    float scale = 1.f;
+    LinearValueRamp loop_gain, diffusion_gain, buildup_gain, highs, lows, swing;
+    double phase = 0.; // of the movement: a quarter turn between the sections
+    OutputStage output;
+    int ringout = 0;
+};
