@@ -22,13 +22,13 @@ using Feature = ParamDisplayFormat;
 // What a bipolar source reaches below and any source above the value.
 struct Reach
 {
-    float below, value, above;
+    double below, value, above;
 };
 
-std::string signed_text(float number, int decimals)
+std::string signed_text(double number, int decimals)
 {
     const std::string text = fixed_text(number, decimals);
-    return number > 0.f ? '+' + text : text;
+    return number > 0. ? '+' + text : text;
 }
 
 std::string sway(float depth)
@@ -39,7 +39,8 @@ std::string sway(float depth)
 std::string range_text(const Reach& reach, int decimals, const std::string& unit, bool bipolar,
                        ModulationDisplayInfo& info)
 {
-    info.value = fixed_text(reach.value, decimals) + " " + unit;
+    const std::string suffix = unit.empty() ? "" : " " + unit;
+    info.value = fixed_text(reach.value, decimals) + suffix;
     info.value_plus = fixed_text(reach.above, decimals);
     info.delta_plus = signed_text(reach.above - reach.value, decimals);
     if (bipolar) {
@@ -47,7 +48,7 @@ std::string range_text(const Reach& reach, int decimals, const std::string& unit
         info.delta_minus = signed_text(reach.below - reach.value, decimals);
     }
     return (bipolar ? info.value_minus + " < " : "") + fixed_text(reach.value, decimals) + " > " +
-           info.value_plus + " " + unit;
+           info.value_plus + suffix;
 }
 }
 
@@ -73,18 +74,16 @@ std::string Parameter::linear_modulation(const Modulation& modulation) const
     if (is_shown_unipolar()) depth *= 0.5f;
     depth *= linear_factor();
 
-    const std::string amount =
-        fixed_text(modulation.bipolar ? std::fabs(depth) : depth, decimals()) + " " + unit();
     switch (modulation.text) {
     case ModulationText::amount:
-        return fixed_text(depth, decimals()) + " " + unit();
+        return with_unit(depth);
     case ModulationText::slider:
-        return modulation.bipolar ? sway(depth) + " " + amount : amount;
+        return modulation.bipolar ? sway(depth) + " " + with_unit(std::fabs(depth)) : with_unit(depth);
     case ModulationText::range:
         break;
     }
     const float plain = is_shown_unipolar() ? (value.f + 1.f) * 0.5f : value.f;
-    const float shown = extended(plain) * linear_factor();
+    const double shown = extended(plain) * linear_factor();
     return range_text({shown - depth, shown, shown + depth}, decimals(), unit(), modulation.bipolar,
                       modulation.info);
 }
@@ -102,15 +101,15 @@ std::string Parameter::exponential_modulation(const Modulation& modulation) cons
     };
     const float below = value.f - modulation.depth, above = value.f + modulation.depth;
     const Reach reach{shown(below), shown(value.f), shown(above)};
-    const float difference = reach.above - reach.value;
+    const float difference = float(reach.above - reach.value);
     const bool has_label = display.features & Feature::max_label_shown;
 
     switch (modulation.text) {
     case ModulationText::amount:
-        return fixed_text(difference, decimals()) + " " + unit();
+        return with_unit(difference);
     case ModulationText::slider:
         if (has_label && above > range.max) return display.max_label;
-        return signed_text(difference, decimals()) + " " + unit();
+        return (difference > 0.f ? "+" : "") + with_unit(difference);
     case ModulationText::range:
         break;
     }
@@ -149,19 +148,18 @@ std::string Parameter::loudness_modulation(const Modulation& modulation) const
 {
     const Reach level{amplitude_to_db(value.f - modulation.depth), amplitude_to_db(value.f),
                       amplitude_to_db(value.f + modulation.depth)};
-    if (modulation.text != ModulationText::range)
-        return fixed_text(level.above - level.value, decimals()) + " " + unit();
+    if (modulation.text != ModulationText::range) return with_unit(float(level.above - level.value));
 
-    const auto text = [&](float decibels) {
-        return (decibels <= -192.f ? "-inf" : fixed_text(decibels, decimals())) + " " + unit();
+    const auto text = [&](double decibels) {
+        return decibels <= -192.f ? "-inf dB" : with_unit(float(decibels));
     };
     ModulationDisplayInfo& info = modulation.info;
     info.value = text(level.value);
     info.value_plus = text(level.above);
-    info.delta_plus = signed_text(level.above - level.value, decimals()) + " " + unit();
+    info.delta_plus = signed_text(level.above - level.value, decimals()) + " dB";
     if (modulation.bipolar) {
         info.value_minus = text(level.below);
-        info.delta_minus = signed_text(level.below - level.value, decimals()) + " " + unit();
+        info.delta_minus = signed_text(level.below - level.value, decimals()) + " dB";
     }
     return (modulation.bipolar ? info.value_minus + " < " : "") + info.value + " > " + info.value_plus;
 }

@@ -228,7 +228,7 @@ float Parameter::normalized(ParameterValue word) const
         return float((double(word.i) - min_value.i) * margin_span / span + margin);
     }
     case ValueKind::boolean:
-        return word.b ? 1.f : 0.f;
+        return is_on(word) ? 1.f : 0.f;
     case ValueKind::floating:
         return value_to_normalized(word.f);
     }

@@ -22,6 +22,11 @@ union ParameterValue {
 };
 static_assert(sizeof(ParameterValue) == 4);
 
+inline bool is_on(ParameterValue word)
+{
+    return word.i & 0xFF;
+} // whatever was in the word before
+
 enum class ValueKind : std::int32_t
 {
     integer,
@@ -277,6 +282,7 @@ private:
 
     // What readouts have in common
     std::string unit() const;
+    std::string with_unit(float number) const;
     int decimals(int usual) const; // or the user's high precision
     int decimals() const { return decimals(display.decimals); }
     int octave_offset() const;

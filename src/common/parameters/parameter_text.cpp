@@ -13,11 +13,6 @@ namespace
 using Feature = ParamDisplayFormat;
 
 constexpr int high_precision = 6;
-
-std::string with_unit(const std::string& number, const std::string& unit)
-{
-    return unit.empty() ? number : number + " " + unit;
-}
 }
 
 // ---- What readouts have in common
@@ -58,6 +53,12 @@ std::string Parameter::unit() const
     return display.unit;
 }
 
+std::string Parameter::with_unit(float number) const
+{
+    const std::string text = fixed_text(number, decimals()), suffix = unit();
+    return suffix.empty() ? text : text + " " + suffix;
+}
+
 // ---- Values
 
 std::string Parameter::get_display_text() const
@@ -73,7 +74,7 @@ std::string Parameter::text_of(ParameterValue word) const
 {
     if (!control_type) return "-";
     if (value_kind == ValueKind::integer) return integer_text(word.i);
-    if (value_kind == ValueKind::boolean) return word.b ? "On" : "Off";
+    if (value_kind == ValueKind::boolean) return is_on(word) ? "On" : "Off";
 
     switch (display_kind) {
     case DisplayKind::external:
@@ -149,7 +150,7 @@ std::string Parameter::linear_text(float plain) const
     if (plain >= max_value.f && display.features & Feature::max_label_shown) return display.max_label;
 
     const float shown = extended(is_shown_unipolar() ? (plain + 1.f) * 0.5f : plain);
-    return with_unit(fixed_text(shown * linear_factor(), decimals()), unit());
+    return with_unit(shown * linear_factor());
 }
 
 std::string Parameter::exponential_text(float plain) const
@@ -166,7 +167,7 @@ std::string Parameter::exponential_text(float plain) const
         if (display.features & Feature::min_label_shown) return display.min_label;
         if (display.features & Feature::min_value_shown) number = display.min_display_value;
     }
-    return with_unit(fixed_text(number, decimals()), unit());
+    return with_unit(number);
 }
 
 // Modulator frequency against a carrier of 1, or a frequency of its own.
@@ -212,7 +213,7 @@ std::string Parameter::get_value_as_storage_text() const
     case ValueKind::integer:
         return std::to_string(value.i);
     case ValueKind::boolean:
-        return value.b ? "1" : "0";
+        return is_on(value) ? "1" : "0";
     case ValueKind::floating:
         return fixed_text(value.f, 6);
     }

@@ -38,7 +38,13 @@ std::optional<double> read_ratio(std::string_view text)
     return divisor == 0. ? 1. : *number / divisor;
 }
 
-// "a4", "c#-1": in semitones from middle C's octave -offset
+// What is beyond any keyboard is so far beyond it that nothing overflows.
+int read_octave(std::string_view text, int otherwise)
+{
+    return std::clamp(read_int(text).value_or(otherwise), -100, 100);
+}
+
+// "a4", "c#-1"
 std::optional<double> read_note_frequency(std::string_view text, int octave_offset)
 {
     if (text.empty() || lower(text[0]) < 'a' || lower(text[0]) > 'g') return {};
@@ -46,8 +52,8 @@ std::optional<double> read_note_frequency(std::string_view text, int octave_offs
     text.remove_prefix(1);
     for (; text.starts_with('#'); text.remove_prefix(1)) ++semitones;
     for (; text.starts_with('b'); text.remove_prefix(1)) --semitones;
-    const int octave = read_int(text).value_or(0);
-    return 440. * std::exp2((semitones + 12. * (octave + octave_offset) - 69.) / 12.);
+    const int note = semitones + 12 * (read_octave(text, 0) + octave_offset);
+    return 440. * std::exp2((note - 69.) / 12.);
 }
 
 // The name may stand among other words: "key Eb3".
@@ -71,10 +77,8 @@ std::optional<int> read_key(std::string text, int octave_offset)
         ++at;
     }
     const auto minus = text.find('-', at);
-    const auto octave =
-        read_int(std::string_view(text).substr(std::min(minus == text.npos ? at : minus, text.size())));
-    if (!octave) return {};
-    return (octave_offset + *octave) * 12 + semitones;
+    const auto rest = std::string_view(text).substr(std::min(minus == text.npos ? at : minus, text.size()));
+    return (octave_offset + read_octave(rest, 100)) * 12 + semitones;
 }
 }
 
