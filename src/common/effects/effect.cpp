@@ -3,8 +3,11 @@
 #include "common/dsp/approximations.h"
 #include "common/effects/chorus.h"
 #include "common/effects/dual_delay.h"
+#include "common/effects/exciter.h"
+#include "common/effects/neuron.h"
 #include "common/effects/reverb1.h"
 #include "common/effects/reverb2.h"
+#include "common/effects/tarn.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
@@ -19,6 +22,9 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     case fxt_reverb1: return std::make_unique<Reverb1Effect>(storage, slot, values);
     case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
     case fxt_reverb2: return std::make_unique<Reverb2Effect>(storage, slot, values);
+    case fxt_neuron: return std::make_unique<tarndsp::NeuronEffect>(storage, slot, values);
+    case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
+    case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
     default: return nullptr;
     }
 }

@@ -1,0 +1,74 @@
+#include "common/effects/tarn.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/dsp/tables.h"
+
+namespace tarndsp
+{
+// clang-format off
+std::span<const ParameterDeclaration> TARNEffect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {threshold, "Threshold", ct_decibel_attenuation_large, {.row = 1, .value = -24.f}},
+        {ratio, "Ratio", ct_compression_ratio, {.row = 1, .value = 10.f}},
+        {flip, "Flip", ct_toggle_flip, {.row = 1}},
+        {mix, "Mix", ct_percent, {.row = 3, .value = 1.f, .is_default = true}},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> TARNEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Truculate", 1}, {"Output", 9}};
+    return table;
+}
+// clang-format on
+
+void TARNEffect::init()
+{
+    oversampler.reset();
+    log2_threshold.restart();
+    log2_slope.restart();
+    make_up.restart();
+    mix_gain.restart();
+}
+
+// The threshold applies at the lower level that signals have between the resamplers.
+void TARNEffect::truculate(float side)
+{
+    alignas(16) float thresholds[BLOCK_SIZE], slopes[BLOCK_SIZE];
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        thresholds[i] = log2_threshold.get_next_value();
+        slopes[i] = log2_slope.get_next_value();
+    }
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        fast_exp2(f4::load(thresholds + i)).store(thresholds + i);
+        fast_exp2(f4::load(slopes + i)).store(slopes + i);
+    }
+
+    for (int i = 0; i < BLOCK_SIZE; ++i)
+        for (float* channel : {oversampler.left, oversampler.right}) {
+            float* samples = channel + i * oversampler.factor;
+            const f4 x = side * f4::load(samples), limit = thresholds[i];
+            (side * (min(x, limit) + slopes[i] * max(x - limit, 0.f))).store(samples);
+        }
+}
+
+void TARNEffect::process(float* left, float* right)
+{
+    const float threshold_db = limit_range(value(threshold), -96.f, 0.f);
+    const float slope = 1.f / limit_range(value(ratio), 1.f, 20.f);
+    log2_threshold.set_target_value(threshold_db * 0.166096405f);
+    log2_slope.set_target_value(fast_log2(slope));
+    make_up.follow(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
+    mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
+
+    alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    oversampler.up(left, right);
+    truculate(slot->p[flip].value.b ? -1.f : 1.f);
+    oversampler.down(wet_left, wet_right);
+    make_up.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
+    mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+}
+}
