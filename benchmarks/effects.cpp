@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include <map>
+#include <ctime>
 
 // What each type costs with its defaults, in a slot at 48 kHz.
 //   play: one block. core% is the share of one core that this type takes while it runs.
@@ -13,11 +13,11 @@ namespace
 {
 constexpr double block_seconds = BLOCK_SIZE / 48000.;
 
-// The time taken in percent of as many blocks as there were rounds.
-benchmark::Counter share_of_blocks(const benchmark::State& state)
+// In percent of the length of as many blocks as there were rounds.
+double share_of_blocks(const benchmark::State& state, std::clock_t start)
 {
-    return {0.01 * block_seconds * double(state.iterations()),
-            benchmark::Counter::kIsRate | benchmark::Counter::kInvert};
+    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+    return 100. * seconds / (block_seconds * double(state.iterations()));
 }
 
 void play(benchmark::State& state, int type)
@@ -29,25 +29,27 @@ void play(benchmark::State& state, int type)
     for (float& x : input) x = float(std::int32_t(noise = noise * 1664525u + 1013904223u)) * 1e-10f;
 
     int block = 0;
+    const std::clock_t start = std::clock();
     for (auto _ : state) {
         alignas(16) float sides[2][BLOCK_SIZE];
         std::copy_n(&input[std::size_t(block++ % blocks) * 2 * BLOCK_SIZE], 2 * BLOCK_SIZE, sides[0]);
         player.effect->process_with_ringout(sides[0], sides[1], true);
         benchmark::DoNotOptimize(sides);
     }
-    state.counters["core%"] = share_of_blocks(state);
+    state.counters["core%"] = share_of_blocks(state, start);
 }
 
 void create(benchmark::State& state, int type)
 {
     EffectPlayer player(type);
+    const std::clock_t start = std::clock();
     for (auto _ : state) {
         player.effect = nullptr;
         player.start();
         alignas(16) float sides[2][BLOCK_SIZE] = {};
         player.effect->process(sides[0], sides[1]);
     }
-    state.counters["block%"] = share_of_blocks(state);
+    state.counters["block%"] = share_of_blocks(state, start);
 }
 
 void copy(benchmark::State& state)

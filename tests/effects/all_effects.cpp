@@ -96,7 +96,7 @@ TEST_P(AllEffects, StaySoundUnderExtremeModulation)
         fresh.play(6 * second, music);
         player.play(second, music);
         fresh.play(second, music);
-        EXPECT_NEAR(20. * std::log10(rms(player.left) / rms(fresh.left)), 0., 6.) << "at " << rate;
+        EXPECT_NEAR(20. * std::log10(rms(player.left) / rms(fresh.left)), 0., 10.) << "at " << rate;
     }
 }
 

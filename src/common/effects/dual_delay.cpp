@@ -1,7 +1,6 @@
 #include "common/effects/dual_delay.h"
 
 #include "common/dsp/block_ops.h"
-#include "common/effects/shared/echoes.h"
 #include "common/storage/storage.h"
 
 #include <cmath>
@@ -52,7 +51,7 @@ void DualDelayEffect::init()
     phase = 0.;
     is_rising = true;
     offset = 0.f;
-    tempo_was_known = storage->temposyncratio_inv != 0.f;
+    first_tempo.restart(storage->temposyncratio_inv);
     for (GlidingGain* gain : {&feedback_gain, &crossfeed_gain, &pan}) gain->restart();
     cuts.restart();
     output.restart();
@@ -68,9 +67,7 @@ void DualDelayEffect::move_times()
     const float step = (fast_exp2(value(depth) / 12.f) - 1.f) * float(BLOCK_SIZE);
     offset = 0.99f * offset + (is_rising ? step : -step);
 
-    const bool tempo_is_known = storage->temposyncratio_inv != 0.f;
-    if (tempo_is_known && !tempo_was_known) delay_left.first_run = delay_right.first_run = true;
-    tempo_was_known = tempo_is_known;
+    if (first_tempo.arrives(storage->temposyncratio_inv)) delay_left.first_run = delay_right.first_run = true;
 
     const auto samples = [this](int time, float moved) {
         const float wanted = seconds(time) * storage->samplerate + moved - float(DelayLine::latency);
@@ -94,22 +91,15 @@ void DualDelayEffect::update_controls()
     output.set(db_to_linear(value(width)), value(mix));
 }
 
-static void read(const DelayLine& line, OnePoleLag<double>& delay, float* out)
-{
-    float samples[BLOCK_SIZE];
-    delay.process_block(samples);
-    for (int i = 0; i < BLOCK_SIZE; i += 4)
-        sums(line.read_lanes(i, samples[i]), line.read_lanes(i + 1, samples[i + 1]),
-             line.read_lanes(i + 2, samples[i + 2]), line.read_lanes(i + 3, samples[i + 3]))
-            .store(out + i);
-}
-
 void DualDelayEffect::process(float* left, float* right)
 {
     update_controls();
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE], in_left[BLOCK_SIZE], in_right[BLOCK_SIZE];
-    read(line_left, delay_left, wet_left);
-    read(line_right, delay_right, wet_right);
+    float delays[BLOCK_SIZE];
+    delay_left.process_block(delays);
+    line_left.read_block(delays, wet_left);
+    delay_right.process_block(delays);
+    line_right.read_block(delays, wet_right);
     softclip_block(wet_left, BLOCK_QUADS);
     softclip_block(wet_right, BLOCK_QUADS);
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));

@@ -4,6 +4,7 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/cut_pair.h"
 #include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/echoes.h"
 #include "common/effects/shared/output_stage.h"
 
 // Two delays that feed themselves and each other, with cuts and a soft clipper in the loop. A slow oscillator
@@ -47,7 +48,7 @@ private:
     double phase = 0.;                          // of the oscillator that moves the times: up, then down
     bool is_rising = true;
     float offset = 0.f; // what it adds on the left and takes away on the right, in samples
-    bool tempo_was_known = false;
+    FirstTempo first_tempo;
     GlidingGain feedback_gain, crossfeed_gain, pan;
     CutPair cuts;
     OutputStage output;

@@ -4,9 +4,13 @@
 #include "common/effects/chorus.h"
 #include "common/effects/dual_delay.h"
 #include "common/effects/exciter.h"
+#include "common/effects/flanger.h"
+#include "common/effects/freqshift.h"
 #include "common/effects/neuron.h"
+#include "common/effects/phaser.h"
 #include "common/effects/reverb1.h"
 #include "common/effects/reverb2.h"
+#include "common/effects/rotary_speaker.h"
 #include "common/effects/tarn.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
@@ -20,8 +24,12 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     switch (type) {
     case fxt_delay: return std::make_unique<DualDelayEffect>(storage, slot, values);
     case fxt_reverb1: return std::make_unique<Reverb1Effect>(storage, slot, values);
+    case fxt_phaser: return std::make_unique<PhaserEffect>(storage, slot, values);
+    case fxt_rotary: return std::make_unique<RotarySpeakerEffect>(storage, slot, values);
+    case fxt_freqshift: return std::make_unique<FreqshiftEffect>(storage, slot, values);
     case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
     case fxt_reverb2: return std::make_unique<Reverb2Effect>(storage, slot, values);
+    case fxt_flanger: return std::make_unique<FlangerEffect>(storage, slot, values);
     case fxt_neuron: return std::make_unique<tarndsp::NeuronEffect>(storage, slot, values);
     case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
     case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);

@@ -82,7 +82,13 @@ public:
                f4::load_unaligned(samples + 4) * f4::load_unaligned(weights + 4) +
                f4::load_unaligned(samples + 8) * f4::load_unaligned(weights + 8);
     }
-    float read(int i, float delay) const { return sum(read_lanes(i, delay)); }
+    void read_block(const float* delays, float* out) const
+    {
+        for (int i = 0; i < BLOCK_SIZE; i += 4)
+            sums(read_lanes(i, delays[i]), read_lanes(i + 1, delays[i + 1]), read_lanes(i + 2, delays[i + 2]),
+                 read_lanes(i + 3, delays[i + 3]))
+                .store(out + i);
+    }
 
     void write_block(const float* block) { ring.write_block(block); }
 

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "common/dsp/smoothing.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/output_stage.h"
+#include "common/effects/shared/value_ramp.h"
+#include "common/effects/shared/zeroed_array.h"
+
+// Four combs for each channel, tuned to notes and swept by an oscillator each. They sound together, or one
+// after the other.
+class FlangerEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "flanger"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    int ringout_blocks() const override { return ringout; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        mode,
+        waveform,
+        rate,
+        depth,
+        count,
+        base_pitch,
+        spacing,
+        feedback,
+        low_damping,
+        width,
+        mix
+    };
+    enum Mode
+    {
+        dry_and_combs,
+        combs_only,
+        dry_and_arpeggio,
+        arpeggio_only
+    };
+
+    // The four combs of one channel, a lane each.
+    struct Channel
+    {
+        ZeroedArray<float> line{line_size + 1};
+        alignas(16) float wave[4] = {}; // of the oscillators
+        float held_random[4] = {};
+        f4 delay = 0.f, delay_target = 0.f, delay_step = 0.f; // in samples
+        f4 gain = 0.f, gain_target = 0.f, gain_step = 0.f;
+
+        f4 read(int position); // each comb at its gain; moves on by a sample
+    };
+    static constexpr int line_size = 1 << 15;
+
+    bool is_arpeggio() const { return int_value(mode) >= dry_and_arpeggio; }
+    void update_controls();
+    void move_waves(Channel&, int side, double cycles);
+    f4 comb_gains(double cycles) const;
+    float feedback_scale(float average_delay, float cycles) const;
+    void run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE]);
+
+    Channel channels[2];
+    int position = 0;
+    double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
+    OnePoleLag<float> note;
+    LinearValueRamp feedback_gain, damping, wet_gain, loudness;
+    f4 lows = 0.f; // of what is fed back on the left and the right
+    GlidingGain width_gain;
+    bool is_first_block = true;
+    int ringout = 1024;
+};

@@ -1,0 +1,170 @@
+#include "common/effects/phaser.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/effects/shared/slot_functions.h"
+#include "common/storage/storage.h"
+
+#include <cmath>
+#include <numbers>
+
+// clang-format off
+std::span<const ParameterDeclaration> PhaserEffect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {center, "Center", ct_percent_bipolar, {.row = 15}},
+        {feedback, "Feedback", ct_percent_bipolar, {.row = 17}},
+        {sharpness, "Sharpness", ct_percent_bipolar, {.row = 13}},
+        {rate, "Rate", ct_lfo_rate_deactivatable, {.row = -3, .activity = Activity::on}},
+        {depth, "Depth", ct_percent, {.row = -3}},
+        {stereo, "Stereo", ct_percent, {.row = -3}},
+        {mix, "Mix", ct_percent, {.row = 13}},
+        {width, "Width", ct_decibel_narrow, {.row = 9, .value = 0.f}},
+        {count, "Count", ct_stage_count, {.row = -5, .value = 4.f}},
+        {spread, "Spread", ct_percent, {.row = -5, .value = 0.f}},
+        {waveform, "Waveform", ct_modulator_waveform, {.row = -19, .value = 1.f}},
+    };
+    return table;
+}
+
+std::span<const ParameterUpgrade> PhaserEffect::upgrades() const
+{
+    static constexpr ParameterUpgrade table[] = {
+        {13, count, ParameterUpgrade::set_value, 4.f},
+        {13, width, ParameterUpgrade::set_value, 0.f},
+        {15, waveform, ParameterUpgrade::set_value, 1.f},
+        {15, rate, ParameterUpgrade::set_active, 1.f},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> PhaserEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Modulation", 1}, {"Stages", 11}, {"Output", 23}};
+    return table;
+}
+// clang-format on
+
+// A single stage has nothing to be spread from.
+void PhaserEffect::attach_functions()
+{
+    static constexpr struct final : ParameterDynamicDeactivationFunction
+    {
+        bool value(const Parameter& parameter) const override
+        {
+            const Parameter* stages = parameter_beside(parameter, count);
+            return stages && stages->value.i == 1;
+        }
+    } single_stage{};
+    slot->p[spread].dynamic_deactivation = &single_stage;
+}
+
+int PhaserEffect::ringout_blocks() const
+{
+    const float amount = std::fabs(value(feedback));
+    return amount > 1.f ? never : amount > 0.9f ? 5000 : amount > 0.5f ? 3000 : 1000;
+}
+
+void PhaserEffect::init()
+{
+    for (Stage& stage : stages) stage = {};
+    active_stages = 0;
+    returned = 0.;
+    feedback_gain = {.step = 1.f / (blocks_per_update * BLOCK_SIZE)};
+    blocks_to_update = 0;
+    output.restart();
+}
+
+void PhaserEffect::Stage::tune(double omega_left, double omega_right, double q)
+{
+    const auto channel = [q](double omega, double& a1, double& a2) {
+        const double limited = std::min(omega, 0.98 * std::numbers::pi);
+        const double alpha = std::sin(limited) / (2. * q);
+        a1 = -2. * std::cos(limited) / (1. + alpha);
+        a2 = (1. - alpha) / (1. + alpha);
+    };
+    double left[2], right[2];
+    channel(omega_left, left[0], left[1]);
+    channel(omega_right, right[0], right[1]);
+    target_a1 = {left[0], right[0]};
+    target_a2 = {left[1], right[1]};
+}
+
+void PhaserEffect::move_lfos()
+{
+    const int shape = int_value(waveform);
+    const float amount = limit_range(value(depth), 0.f, 2.f), apart = 0.5f * value(stereo);
+    float speed = float(blocks_per_update) * cycles_per_block(rate), place = 0.f;
+    if (!is_on(rate)) { // the control sets the place where the sweep stands
+        const Parameter& p = slot->p[rate];
+        place = limit_range((value(rate) - p.min_value.f) / (p.max_value.f - p.min_value.f), 0.f, 1.f);
+        speed = 0.f;
+    }
+    lfo_left.process_block(shape, speed, amount, place);
+    lfo_right.process_block(shape, speed, amount, place + apart);
+}
+
+void PhaserEffect::update_controls()
+{
+    move_lfos();
+    const float sweep_left = lfo_left.output.value * lfo_left.depth.value;
+    const float sweep_right = lfo_right.output.value * lfo_right.depth.value;
+    const double q = std::max(1. + 0.8 * double(value(sharpness)), 0.2);
+    const auto omega = [this](float octave) {
+        const double ratio = RateTables::note_to_pitch_ignoring_tuning(12.f * octave);
+        return 2. * std::numbers::pi * 440. * ratio * storage->dsamplerate_inv;
+    };
+
+    const int wanted = limit_range(int_value(count), 1, max_stages);
+    for (int i = 0; i < wanted; ++i) {
+        float octave = 2.f * value(center), sweep = 2.f;
+        if (wanted == 1)
+            octave += 0.125f;
+        else {
+            octave += value(spread) * fast_exp2(2.f * float(i + 1) / float(wanted));
+            sweep /= float(i + 1);
+        }
+        stages[i].tune(omega(octave + sweep * sweep_left), omega(octave + sweep * sweep_right), q);
+        if (i < active_stages) continue;
+        stages[i].a1 = stages[i].target_a1;
+        stages[i].a2 = stages[i].target_a2;
+        stages[i].first = stages[i].second = 0.;
+    }
+    active_stages = wanted;
+    feedback_gain.set_target(0.95f * value(feedback));
+}
+
+void PhaserEffect::run_stages(const float* left, const float* right, float* wet_left, float* wet_right)
+{
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        feedback_gain.advance();
+        d2 x = d2(left[i], right[i]) + double(feedback_gain.value) * returned;
+        x = max(min(x, 32.), -32.);
+        for (int n = 0; n < active_stages; ++n) {
+            Stage& s = stages[n];
+            s.a1 += 0.004 * (s.target_a1 - s.a1);
+            s.a2 += 0.004 * (s.target_a2 - s.a2);
+            const d2 y = s.a2 * x + s.first;
+            s.first = s.a1 * (x - y) + s.second;
+            s.second = x - s.a2 * y;
+            x = y;
+        }
+        returned = x;
+        wet_left[i] = float(x.first());
+        wet_right[i] = float(x.second());
+    }
+}
+
+void PhaserEffect::process(float* left, float* right)
+{
+    if (blocks_to_update == 0) {
+        update_controls();
+        blocks_to_update = blocks_per_update;
+    }
+    --blocks_to_update;
+
+    alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    run_stages(left, right, wet_left, wet_right);
+    output.set(db_to_linear(value(width)), limit_range(value(mix), 0.f, 1.f));
+    output.process(wet_left, wet_right, left, right);
+}

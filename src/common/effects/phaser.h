@@ -1,0 +1,64 @@
+#pragma once
+
+#include "common/dsp/lanes.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/effect_lfo.h"
+#include "common/effects/shared/output_stage.h"
+
+// Up to sixteen allpass stages in a row with feedback around them, swept by one oscillator for each channel.
+class PhaserEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "phaser"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    int ringout_blocks() const override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+    void attach_functions() override;
+
+private:
+    enum Parameters
+    {
+        center,
+        feedback,
+        sharpness,
+        rate,
+        depth,
+        stereo,
+        mix,
+        width,
+        count,
+        spread,
+        waveform
+    };
+    static constexpr int max_stages = 16;
+    static constexpr int blocks_per_update = 8;
+
+    // A second-order allpass for both channels. Its coefficients glide like those of all filters.
+    struct Stage
+    {
+        d2 a1 = 0., a2 = 0.;
+        d2 target_a1 = 0., target_a2 = 0.;
+        d2 first = 0., second = 0.; // state
+
+        void tune(double omega_left, double omega_right, double q);
+    };
+
+    void update_controls();
+    void move_lfos();
+    void run_stages(const float* left, const float* right, float* wet_left, float* wet_right);
+
+    Stage stages[max_stages];
+    int active_stages = 0;
+    d2 returned = 0.; // what the last sample feeds back
+    LinearValueRamp feedback_gain;
+    EffectLfo lfo_left, lfo_right;
+    int blocks_to_update = 0;
+    OutputStage output;
+};

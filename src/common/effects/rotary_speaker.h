@@ -1,0 +1,59 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/smoothing.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/output_stage.h"
+#include "common/effects/shared/value_ramp.h"
+
+// A cabinet with a driven amplifier, a horn that turns above 800 Hz and a slower rotor below. Two ears hear
+// the horn come and go: nearer is earlier, and louder when it points at them.
+class RotarySpeakerEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "rotary"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    void process_controls_only() override;
+    int ringout_blocks() const override { return 8192; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        horn_rate,
+        doppler,
+        tremolo,
+        rotor_rate,
+        drive,
+        model,
+        width,
+        mix
+    };
+
+    struct Ear
+    {
+        LinearValueRamp delay, gain; // in samples; of the horn
+    };
+
+    void turn();
+    void place_horn(double horn_phase);
+    void amplify(const float* left, const float* right, float* out);
+    void add_lows(const float* lows, float* left, float* right);
+
+    Ear left_ear, right_ear;
+    double horn_phase = 0., rotor_phase = 0.; // in turns
+    double rotor_step = 0.;                   // in one block
+    DelayLine line;
+    BiquadFilter crossover, bass_filter;
+    OnePoleLag<float> drive_amount;
+    LinearValueRamp drive_level;
+    OutputStage output;
+};
