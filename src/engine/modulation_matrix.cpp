@@ -58,10 +58,10 @@ const ModulationRouting* ModulationMatrix::get_modulation_routing(int id, int so
 
 float ModulationMatrix::get_modulation_depth(int id, int source) const
 {
+    if (!is_valid_modulation(id, source)) return 0.f;
     const ModulationRouting* routing = get_modulation_routing(id, source);
-    if (!routing) return 0.f;
-    Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return parameter.extend_range ? parameter.apply_extended_range(routing->depth) : routing->depth;
+    const float depth = routing ? routing->depth : 0.f; // which an extended range may tell as another number
+    return storage.get_patch().param_ptr[id]->apply_extended_range(depth);
 }
 
 float ModulationMatrix::get_modulation_depth01(int id, int source) const

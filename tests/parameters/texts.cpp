@@ -373,6 +373,10 @@ TEST(ModulationText, ExtendedRatiosTellWhatIsHeard)
     EXPECT_EQ(info.value_minus, make(ct_fm_ratio, 12, extended).get_display_text());
     EXPECT_EQ(info.delta_plus, "+15.50");
     EXPECT_EQ(text, "C: 8.75 +/- 15.50");
+
+    EXPECT_EQ(ratio.get_modulation_display_text(ratio.apply_extended_range(0), false,
+                                                Parameter::ModulationText::amount),
+              "C : 0.00");
 }
 
 TEST(ModulationText, QuantisedDepthsReadAsRoundNumbers)

@@ -50,7 +50,7 @@ constexpr std::string_view property_names[] = {
     "GLYPH_PLACEMENT",
     "GLYPH_W",
     "GLYPH_H",
-    "GLPYH_ACTIVE",
+    "GLPYH_ACTIVE", // as it has always been listed
     "GLYPH_IMAGE",
     "GLYPH_HOVER_IMAGE",
 };
