@@ -31,7 +31,7 @@ template <class T> T limited(T value, T low, T high)
     return std::min(high, std::max(low, value));
 }
 
-// The exciting part of a full name: "Osc 1", "LFO 3", "FX A1".
+// Where a parameter belongs, in front of its label: "Osc 1", "LFO 3", "FX A1".
 std::string group_label(ControlGroup group, int entry)
 {
     static const char* const slots[] = {"FX A1", "FX A2", "FX B1", "FX B2",
