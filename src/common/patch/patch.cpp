@@ -1,6 +1,7 @@
 #include "common/patch/patch.h"
 
 #include "common/patch/lfo_functions.h"
+#include "common/patch/mseg_model.h"
 #include "common/patch/parameter_list.h"
 #include "common/patch/slot_types.h"
 
@@ -104,6 +105,7 @@ OvrinPatch::OvrinPatch(ParameterContext* storage)
             lfo.start_phase.dynamic_deactivation = &lfo_rate_phase_deactivation;
             lfo.rate.dynamic_deactivation = &lfo_rate_phase_deactivation;
         }
+        for (int l = 0; l < n_lfos; ++l) init_mseg(msegs[s][l], l);
     }
 }
 
@@ -121,6 +123,14 @@ void OvrinPatch::init_default_values()
         for (StepSequencerStorage& sequence : stepsequences[s]) sequence = {};
     }
     for (char* label : custom_controller_label) std::strcpy(label, "-");
+}
+
+void OvrinPatch::init_mseg(MSEGStorage& mseg, int lfo)
+{
+    if (lfo < n_lfos_voice)
+        MSEGModel::create_default_envelope(mseg);
+    else
+        MSEGModel::create_default_lfo(mseg);
 }
 
 void OvrinPatch::refresh_control_types(OscillatorStorage* osc_to_init)

@@ -46,7 +46,7 @@ public:
 
     struct LoadOptions
     {
-        bool is_preset = false;        // a patch file: keeps volume, effect bypass, name, category and mod wheels
+        bool is_preset = false; // a patch file: keeps volume, effect bypass, name, category and mod wheels
         bool restore_mseg_snap = true; // the user's preference "restoreMSEGSnapFromPatch"
     };
 
@@ -54,15 +54,16 @@ public:
     OvrinPatch(const OvrinPatch&) = delete;
 
     void init_default_values();
-    // After the type of an oscillator has changed: all of them declare their parameters anew, and osc_to_init also
-    // gets the defaults of its type.
+    // After the type of an oscillator has changed: all of them declare their parameters anew, and osc_to_init
+    // also gets the defaults of its type.
     void refresh_control_types(OscillatorStorage* osc_to_init = nullptr);
     void copy_global_values(ParameterValue* out) const;
     void copy_scene_values(ParameterValue* out, int scene) const;
 
-    // The container: a header, the XML, the wavetables. Loading replaces the whole patch and brings older ones up to
-    // date: nothing is left to do before or after it. False, with the patch as it was, for data that is no patch.
-    // Whoever plays or draws the patch is kept away by the caller, for wavetables with their mutex.
+    // The container: a header, the XML, the wavetables. Loading replaces the whole patch and brings older
+    // ones up to date: nothing is left to do before or after it. False, with the patch as it was, for data
+    // that is no patch. Whoever plays or draws the patch is kept away by the caller, for wavetables with
+    // their mutex.
     bool load_patch_data(std::span<const std::byte> data, LoadOptions);
     bool load_xml(std::string_view text, LoadOptions);
     std::vector<std::byte> save_patch_data() const;
@@ -70,6 +71,7 @@ public:
 
     static void step_sequence_from_xml(StepSequencerStorage&, const TiXmlElement&);
     static void step_sequence_to_xml(const StepSequencerStorage&, TiXmlElement&, bool write_trigmask);
+    static void init_mseg(MSEGStorage&, int lfo); // an envelope for voice LFOs, a cycle for scene LFOs
     static void mseg_from_xml(MSEGStorage&, const TiXmlElement&, bool restore_snap);
     static void mseg_to_xml(const MSEGStorage&, TiXmlElement&);
 };

@@ -383,10 +383,7 @@ private:
             fresh.vSnap = mseg.vSnap;
         }
         mseg = fresh;
-        if (lfo < n_lfos_voice)
-            MSEGModel::create_default_envelope(mseg);
-        else
-            MSEGModel::create_default_lfo(mseg);
+        OvrinPatch::init_mseg(mseg, lfo);
     }
 
     void read_controllers()
