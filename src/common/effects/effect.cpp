@@ -11,6 +11,7 @@
 #include "common/effects/reverb1.h"
 #include "common/effects/reverb2.h"
 #include "common/effects/rotary_speaker.h"
+#include "common/effects/tape.h"
 #include "common/effects/tarn.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
@@ -33,6 +34,7 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     case fxt_neuron: return std::make_unique<tarndsp::NeuronEffect>(storage, slot, values);
     case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
     case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
+    case fxt_tape: return std::make_unique<tarndsp::TapeEffect>(storage, slot, values);
     default: return nullptr;
     }
 }

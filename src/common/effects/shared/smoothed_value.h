@@ -21,7 +21,7 @@ public:
 
     float get_next_value()
     {
-        if (remaining == 0) return target;
+        if (remaining == 0) return current;
         --remaining;
         return current = remaining == 0 ? target : current + step;
     }

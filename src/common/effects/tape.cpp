@@ -1,0 +1,97 @@
+#include "common/effects/tape.h"
+
+#include "common/dsp/block_ops.h"
+#include "common/effects/shared/slot_functions.h"
+#include "common/storage/storage.h"
+
+namespace tarndsp
+{
+// clang-format off
+std::span<const ParameterDeclaration> TapeEffect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {drive, "Drive", ct_percent_deactivatable, {.row = 1, .value = 0.85f, .activity = Activity::on, .is_default = true}},
+        {saturation, "Saturation", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
+        {bias, "Bias", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
+        {tone, "Tone", ct_percent_bipolar, {.row = 1, .value = 0.f}},
+        {speed, "Speed", ct_tape_speed_ips, {.row = 3, .value = 30.f, .activity = Activity::on}},
+        {gap, "Gap", ct_tape_micrometres, {.row = 3, .value = 1.f}},
+        {spacing, "Spacing", ct_tape_micrometres, {.row = 3, .value = 0.1f, .is_default = true}},
+        {thickness, "Thickness", ct_tape_micrometres, {.row = 3, .value = 0.1f, .is_default = true}},
+        {depth, "Depth", ct_percent_deactivatable, {.row = 5, .value = 0.f, .activity = Activity::on}},
+        {amount, "Amount", ct_percent, {.row = 5, .value = 0.f}},
+        {variance, "Variance", ct_percent, {.row = 5, .value = 0.f}},
+        {mix, "Mix", ct_percent, {.row = 7, .value = 1.f, .is_default = true}},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> TapeEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Hysteresis", 1}, {"Loss", 11}, {"Degrade", 21}, {"Output", 29}};
+    return table;
+}
+// clang-format on
+
+void TapeEffect::attach_functions()
+{
+    const auto set_range = [this](int parameter, float low, float high) {
+        slot->p[parameter].min_value.f = low;
+        slot->p[parameter].max_value.f = high;
+    };
+    set_range(gap, 1.f, 50.f);
+    set_range(spacing, 0.1f, 20.f);
+    set_range(thickness, 0.1f, 50.f);
+    slot->p[gap].default_value.f = 10.f;
+
+    static constexpr FollowsSwitchOf follows_drive(drive), follows_speed(speed), follows_depth(depth);
+    for (int parameter : {saturation, bias, tone}) slot->p[parameter].dynamic_deactivation = &follows_drive;
+    for (int parameter : {gap, spacing, thickness}) slot->p[parameter].dynamic_deactivation = &follows_speed;
+    for (int parameter : {amount, variance}) slot->p[parameter].dynamic_deactivation = &follows_depth;
+}
+
+void TapeEffect::init()
+{
+    const double samplerate = storage->dsamplerate;
+    tone_control.prepare(samplerate);
+    hysteresis.prepare(samplerate);
+    loss.prepare(samplerate);
+    chew.prepare(samplerate);
+    degrade.prepare(samplerate);
+    mix_gain.restart();
+}
+
+float TapeEffect::percent(int parameter) const
+{
+    return limit_range(value(parameter), 0.f, 1.f);
+}
+
+void TapeEffect::process(float* left, float* right)
+{
+    alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    copy_block(left, wet_left, BLOCK_QUADS);
+    copy_block(right, wet_right, BLOCK_QUADS);
+
+    if (is_on(drive)) {
+        tone_control.set_tone(limit_range(value(tone), -1.f, 1.f));
+        tone_control.process(wet_left, wet_right);
+        hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
+        hysteresis.process(wet_left, wet_right);
+    }
+    if (is_on(speed)) {
+        loss.set_params({.speed = limit_range(value(speed), 1.f, 30.f),
+                         .spacing = limit_range(value(spacing), 0.1f, 20.f),
+                         .gap = limit_range(value(gap), 1.f, 50.f),
+                         .thickness = limit_range(value(thickness), 0.1f, 50.f)});
+        loss.process(wet_left, wet_right);
+    }
+    if (is_on(depth)) {
+        const float wear = percent(amount), spread = percent(variance);
+        chew.process(wet_left, wet_right, 0.9f - 0.8f * wear, 0.15f * percent(depth), spread);
+        degrade.process(wet_left, wet_right, percent(depth), wear, spread);
+    }
+
+    mix_gain.follow(percent(mix));
+    mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+}
+}

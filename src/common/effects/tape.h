@@ -1,0 +1,53 @@
+#pragma once
+
+#include "common/effects/effect.h"
+#include "common/effects/shared/gliding_gain.h"
+#include "common/effects/tape/degrade.h"
+#include "common/effects/tape/hysteresis.h"
+#include "common/effects/tape/loss_filter.h"
+#include "common/effects/tape/tone.h"
+
+namespace tarndsp
+{
+// A tape machine: what the tape does to the wave, what the head loses of it, and what years do to both.
+class TapeEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "Tape"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+    void attach_functions() override;
+
+private:
+    enum Parameters
+    {
+        drive, // the first parameter of each section switches it
+        saturation,
+        bias,
+        tone,
+        speed,
+        gap,
+        spacing,
+        thickness,
+        depth,
+        amount,
+        variance,
+        mix
+    };
+
+    float percent(int parameter) const;
+
+    TapeToneControl tone_control;
+    TapeHysteresisProcessor hysteresis;
+    TapeLossFilter loss;
+    TapeChew chew;
+    TapeDegrade degrade;
+    GlidingGain mix_gain;
+};
+}

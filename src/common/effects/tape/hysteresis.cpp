@@ -1,0 +1,119 @@
+#include "common/effects/tape/hysteresis.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tarndsp
+{
+static constexpr float pinning = 0.47875f; // how much field it takes to move the magnetisation
+static constexpr float coupling = 0.0016f; // how much the magnetisation adds to the field
+
+// The curve (coth q - 1 / q) and its slope, for q from 0 to 1e5.
+static inline void langevin(f4 q, f4& curve, f4& slope)
+{
+    const f4 top =
+        0.3333330758f +
+        q * (0.1467750382f +
+             q * (0.05561552978f + q * (0.0145891588f + q * (0.002522758009f + q * 0.00055549747f))));
+    const f4 bottom =
+        1.f +
+        q * (0.4402900799f +
+             q * (0.2337656091f +
+                  q * (0.0724410973f + q * (0.01769169337f + q * (0.003077998412f + q * 0.000555497902f)))));
+    const f4 share = top / bottom; // of q, to 8e-7
+    curve = q * share;
+    slope = 1.f - curve * curve - 2.f * share;
+}
+
+// The trapezoid rule over one sample, M - M' = change F(M) + change' F(M'), solved for the magnetisation M.
+// F is the pull towards the curve, held back by the pinning, plus the reversible part. All but M is known
+// beforehand; the little that M adds to the field is taken to first order.
+TapeHysteresisModel::Steps TapeHysteresisModel::prepare(f4 field, const TapeCurve& tape)
+{
+    // change = 1.75 / 1.9 (field - field') - 0.75 change', for four samples in a row
+    const f4 before = shift_lanes<1>(field) | f4::load_single(last_field.first());
+    f4 change = 0.921052632f * (field - before);
+    change += -0.75f * shift_lanes<1>(change);
+    change += 0.5625f * shift_lanes<2>(change);
+    change += f4(-0.75f, 0.5625f, -0.421875f, 0.31640625f) * last_change;
+    last_field = last_lane_everywhere(field);
+    last_change = last_lane_everywhere(change);
+
+    f4 curve, slope;
+    langevin(min(abs(field) * tape.steepness, 1e5f), curve, slope);
+    slope = slope * tape.saturation * tape.steepness;
+    const f4 sign = f4(-0.f), direction = change & sign;
+    const f4 feedback = coupling * slope;
+    const f4 reversible = change * tape.reversible * slope * (1.f + tape.reversible * feedback);
+    const f4 target = ((tape.saturation * curve) | (field & sign)) - (1.f - feedback) * reversible;
+
+    const f4 push = abs(change) * (1.f + (tape.reversible - 1.f) * feedback);
+    const f4 resistance = 1.f / (pinning + push);
+    const f4 pull = push * resistance * (1.f + feedback);
+    const f4 bend = pull * resistance * resistance * (pinning * coupling / (1.f - tape.reversible));
+
+    Steps steps;
+    (target ^ direction).store(steps.curve);
+    ((1.f - feedback) ^ direction).store(steps.slope);
+    (pull ^ direction).store(steps.pull);
+    (bend ^ direction).store(steps.bend);
+    reversible.store(steps.reversible);
+    return steps;
+}
+
+// The field only pushes towards the curve, never away from it.
+float TapeHysteresisModel::process(const Steps& steps, int i)
+{
+    const float start = magnetisation + increment;
+    const float distance = std::max(steps.curve[i] - steps.slope[i] * start, 0.f);
+    increment = steps.reversible[i] + distance * (steps.pull[i] + distance * steps.bend[i]);
+    magnetisation = start + increment;
+    if (!(std::fabs(magnetisation) < 20.f)) magnetisation = increment = 0.f;
+    return magnetisation;
+}
+
+void TapeHysteresisProcessor::prepare(double samplerate)
+{
+    oversampler.reset();
+    for (SmoothedValue* parameter : {&drive, &saturation, &bias}) parameter->restart();
+    for (TapeHysteresisModel& channel : model) channel.reset();
+    dc_blocker.reset();
+    dc_blocker.coeff_highpass(35. / samplerate, 0.707);
+}
+
+void TapeHysteresisProcessor::set_params(float new_drive, float new_saturation, float new_bias)
+{
+    drive.set_target_value(new_drive);
+    saturation.set_target_value(new_saturation);
+    bias.set_target_value(new_bias);
+}
+
+TapeCurve TapeHysteresisProcessor::next_curve()
+{
+    const float current_bias = bias.get_next_value();
+    const float largest = 2.f - 1.5f * saturation.get_next_value();
+    return {.saturation = largest,
+            .steepness = (0.01f + 6.f * drive.get_next_value()) / largest,
+            .reversible = std::sqrt(current_bias) - 0.01f,
+            .level = 2.81838293f * (1.6f - 0.6f * current_bias) / largest}; // and 9 dB
+}
+
+void TapeHysteresisProcessor::process(float* left, float* right)
+{
+    oversampler.up(left, right);
+    TapeCurve tape;
+    for (int i = 0; i < oversampler.block_size; i += oversampler.factor) {
+        if (i == 0 || drive.is_smoothing() || saturation.is_smoothing() || bias.is_smoothing())
+            tape = next_curve();
+        float *const l = oversampler.left + i, *const r = oversampler.right + i;
+        const auto left_steps = model[0].prepare(f4::load(l), tape);
+        const auto right_steps = model[1].prepare(f4::load(r), tape);
+        for (int n = 0; n < oversampler.factor; ++n) {
+            l[n] = tape.level * model[0].process(left_steps, n);
+            r[n] = tape.level * model[1].process(right_steps, n);
+        }
+    }
+    oversampler.down(left, right);
+    dc_blocker.process_block(left, right);
+}
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "common/effects/shared/smoothed_value.h"
+
+namespace tarndsp
+{
+// First-order filter with one gain for the bass and one for the treble.
+struct ShelfFilter
+{
+    float b0 = 1.f, b1 = 0.f, a1 = 0.f;
+
+    // corner: 1 / tan (pi f / rate)
+    void set_coefs(float low_gain, float high_gain, float corner);
+};
+
+// Tilts the sound around 800 Hz, ahead of the tape.
+class TapeToneControl
+{
+public:
+    void prepare(double samplerate);
+    void set_tone(float tone) { amount.set_target_value(tone); } // -1 dark to 1 bright, once per block
+    void process(float* left, float* right);
+
+private:
+    SmoothedValue amount; // a step for each block
+    float corner = 1.f;
+    ShelfFilter filter; // at the end of the last block
+    float state[2] = {};
+    bool is_first_block = true;
+};
+}
