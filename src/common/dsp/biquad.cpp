@@ -123,46 +123,92 @@ void BiquadFilter::State::flush_denormals()
     if (std::fabs(second) < 1e-30) second = 0.;
 }
 
-void BiquadFilter::process_block(float* left, float* right)
+// The last bit of the way to the targets can't be heard, and at rest a sample takes half the time.
+void BiquadFilter::settle()
+{
+    auto is_near = [](double a, double b) { return std::fabs(a - b) < 1e-12; };
+    if (is_near(current.a1, target.a1) && is_near(current.a2, target.a2) && is_near(current.b0, target.b0) &&
+        is_near(current.b1, target.b1) && is_near(current.b2, target.b2))
+        current = target;
+}
+
+bool BiquadFilter::changes_nothing() const
+{
+    return current == Coefficients{.b0 = 1.} && left_state == State{} && right_state == State{};
+}
+
+template <bool stereo> void BiquadFilter::run_gliding(float* left, float* right, int count)
 {
     BiquadFilter f = *this; // in registers
-    for (int i = 0; i < BLOCK_SIZE; ++i) {
+    for (int i = 0; i < count; ++i) {
         f.glide();
-        left[i] = f.filter(left[i], f.left);
-        right[i] = f.filter(right[i], f.right);
+        left[i] = f.filter(left[i], f.left_state);
+        if constexpr (stereo) right[i] = f.filter(right[i], f.right_state);
     }
-    f.left.flush_denormals();
-    f.right.flush_denormals();
     *this = f;
 }
 
+// The same filter with each state made from the one before it alone, which doesn't have to wait for the
+// output.
+template <bool stereo> void BiquadFilter::run_at_rest(float* left, float* right, int count)
+{
+    const auto [a1, a2, b0, b1, b2] = current;
+    const double c1 = b1 - a1 * b0, c2 = b2 - a2 * b0;
+    auto filter = [=](float& x, State& z) {
+        const double in = x, first = z.first;
+        x = float(b0 * in + first);
+        z.first = (c1 * in + z.second) - a1 * first;
+        z.second = c2 * in - a2 * first;
+    };
+    State l = left_state, r = right_state;
+    for (int i = 0; i < count; ++i) {
+        filter(left[i], l);
+        if constexpr (stereo) filter(right[i], r);
+    }
+    left_state = l;
+    right_state = r;
+}
+
+template <bool stereo> void BiquadFilter::run(float* left, float* right, int count)
+{
+    settle();
+    if (current != target)
+        run_gliding<stereo>(left, right, count);
+    else if (!changes_nothing())
+        run_at_rest<stereo>(left, right, count);
+    left_state.flush_denormals();
+    right_state.flush_denormals();
+}
+
+void BiquadFilter::process(float* left, float* right, int count)
+{
+    run<true>(left, right, count);
+}
+void BiquadFilter::process_block(float* left, float* right)
+{
+    run<true>(left, right, BLOCK_SIZE);
+}
 void BiquadFilter::process_block_mono(float* block)
 {
-    BiquadFilter f = *this;
-    for (int i = 0; i < BLOCK_SIZE; ++i) {
-        f.glide();
-        block[i] = f.filter(block[i], f.left);
-    }
-    f.left.flush_denormals();
-    *this = f;
+    run<false>(block, nullptr, BLOCK_SIZE);
 }
 
 float BiquadFilter::process_sample(float x)
 {
     glide();
-    return filter(x, left);
+    return filter(x, left_state);
 }
 
 void BiquadFilter::process_sample(float& left_sample, float& right_sample)
 {
     glide();
-    left_sample = filter(left_sample, left);
-    right_sample = filter(right_sample, right);
+    left_sample = filter(left_sample, left_state);
+    right_sample = filter(right_sample, right_state);
 }
 
 void BiquadFilter::flush()
 {
-    left = right = {};
+    left_state = right_state = {};
 }
 void BiquadFilter::reset()
 {

@@ -16,7 +16,8 @@ public:
     void set_coefficients(double a0, double a1, double a2, double b0, double b1, double b2);
     void coeff_instantize(); // no glide to the present targets
 
-    void process_block(float* left, float* right); // 32 samples, in place
+    void process(float* left, float* right, int count); // in place
+    void process_block(float* left, float* right);      // 32 samples
     void process_block_mono(float* block);
     float process_sample(float x); // left channel
     void process_sample(float& left, float& right);
@@ -28,18 +29,25 @@ private:
     struct Coefficients
     {
         double a1 = 0., a2 = 0., b0 = 0., b1 = 0., b2 = 0.;
+        bool operator==(const Coefficients&) const = default;
     };
     struct State
     {
         double first = 0., second = 0.;
+        bool operator==(const State&) const = default;
         void flush_denormals();
     };
 
     void pass_through() { set_coefficients(1., 0., 0., 1., 0., 0.); }
+    void settle();
+    bool changes_nothing() const;
+    template <bool stereo> void run_gliding(float* left, float* right, int count);
+    template <bool stereo> void run_at_rest(float* left, float* right, int count);
+    template <bool stereo> void run(float* left, float* right, int count);
     void glide();
     float filter(double x, State&) const;
 
     Coefficients current, target;
-    State left, right;
+    State left_state, right_state;
     bool first_run = true;
 };
