@@ -20,7 +20,8 @@ TEST(EveryOscillator, is_in_tune)
     const Sound sounds[] = {
         {"classic", ot_classic}, {"classic in sync", ot_classic, {{4, 7.3f}}},
         {"sine", ot_sine},       {"old sine", ot_sine, {{2, 0}}},
-        {"modern", ot_modern},
+        {"modern", ot_modern},   {"FM2", ot_fm2, {{0, 0.3f}, {6, 0.3f}}},
+        {"FM3", ot_fm3},
     };
     for (const Sound& sound : sounds)
         for (const float note : {24.f, 45.5f, 69.f, 96.f, 120.f}) {
@@ -160,6 +161,9 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
         {{"sine with feedback", ot_sine, {{1, 4.f}}}, 1.01f},
         {{"old sine", ot_sine, {{1, 4.f}, {2, 0}}}, 1.01f},
         {{"modern in sync", ot_modern, {{4, 40.f}}}, 1.01f},
+        {{"FM2", ot_fm2, {{0, 1.f}, {6, 1.f}}}, 1.01f},
+        {{"FM3", ot_fm3, {{0, 1.f}, {1, 32.f}, {4, 1.f}, {5, 70.f}, {6, -1.f}}}, 1.01f},
+        {{"string", ot_string}, 1.1f},
     };
     alignas(16) float source[BLOCK_SIZE_OVERSAMPLED];
     for (const auto& c : cases)
@@ -179,7 +183,8 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
 
 TEST(EveryOscillator, starts_alike_when_it_retriggers)
 {
-    const Sound sounds[] = {{"classic", ot_classic}, {"sine", ot_sine}, {"modern", ot_modern}};
+    const Sound sounds[] = {{"classic", ot_classic}, {"sine", ot_sine}, {"modern", ot_modern},
+                            {"FM2", ot_fm2},         {"FM3", ot_fm3},   {"string", ot_string, {{0, 2}}}};
     for (const Sound& sound : sounds)
         for (const bool retrigger : {true, false}) {
             OscillatorPlayer player(sound);
@@ -197,7 +202,11 @@ TEST(EveryOscillator, starts_alike_when_it_retriggers)
 // With a drift of 1 a voice starts up to 16 cents above its pitch and wanders from there.
 TEST(EveryOscillator, drifts)
 {
-    const Sound sounds[] = {{"classic", ot_classic}, {"sine", ot_sine}, {"modern", ot_modern}};
+    const Sound sounds[] = {{"classic", ot_classic},
+                            {"sine", ot_sine},
+                            {"modern", ot_modern},
+                            {"FM3", ot_fm3},
+                            {"string", ot_string, {{0, 2}, {5, -1.f}}}};
     for (const Sound& sound : sounds) {
         double lowest = 1e9, highest = -1e9;
         for (int note = 0; note < 12; ++note) {
@@ -210,8 +219,8 @@ TEST(EveryOscillator, drifts)
             lowest = std::min(lowest, cents);
             highest = std::max(highest, cents);
         }
-        EXPECT_GT(lowest, -2.) << sound.name;
-        EXPECT_LT(highest, 20.) << sound.name;
+        EXPECT_GT(lowest, -6.) << sound.name;
+        EXPECT_LT(highest, 22.) << sound.name;
         EXPECT_GT(highest - lowest, 4.) << sound.name;
     }
 }

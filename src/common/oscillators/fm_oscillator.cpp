@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr int p_feedback = 6; // of both types
+constexpr int p_feedback = 6;               // of both types
 constexpr double whole_cycle = 4294967296.; // so phases wrap by themselves
 constexpr float cycles_per_radian = float(0.5 / std::numbers::pi);
 

@@ -6,6 +6,7 @@
 #include "common/oscillators/modern_oscillator.h"
 #include "common/oscillators/recycled_memory.h"
 #include "common/oscillators/sine_oscillator.h"
+#include "common/oscillators/string_oscillator.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 
@@ -62,7 +63,7 @@ constexpr OscillatorClass classes[n_osc_types] = {
     made_of<FM2Oscillator>,     // FM2
     silence,                    // window
     made_of<ModernOscillator>,  // modern
-    silence,                    // string
+    made_of<StringOscillator>,  // string
     silence,                    // twist
     silence,                    // alias
 };

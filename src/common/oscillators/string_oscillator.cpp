@@ -1,0 +1,230 @@
+#include "common/oscillators/string_oscillator.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/parameters/control_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+enum StringParameter
+{
+    p_exciter,
+    p_exciter_level,
+    p_decay_1,
+    p_decay_2,
+    p_detune,
+    p_balance,
+    p_stiffness
+};
+
+constexpr ParameterDeclaration declarations[] = {
+    {p_exciter, "Exciter", ct_exciter_mode, {.value = 0.f}},
+    {p_exciter_level, "Exciter Level", ct_percent, {.value = 1.f, .is_default = true}},
+    {p_decay_1, "String 1 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
+    {p_decay_2, "String 2 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
+    {p_detune, "String 2 Detune", ct_detune_cents_bipolar, {.value = 0.1f}},
+    {p_balance, "String Balance", ct_percent_bipolar_string_balance, {.value = 0.f}},
+    {p_stiffness, "Stiffness", ct_percent_bipolar, {.value = 0.f}},
+};
+
+// "Exciter": each signal as a burst, then each as a constant one, then the audio input.
+constexpr int first_constant = StringExciter::n_signals, audio_input = 2 * StringExciter::n_signals;
+
+float level_of_burst(float knob)
+{
+    return knob < 0.1f ? 5.6234f * knob : std::sqrt(std::sqrt(knob));
+}
+float level_of_constant(float knob)
+{
+    return knob * knob * knob * knob;
+}
+float gain_of_decay(float knob)
+{
+    return knob < 0.2f ? 0.85f + 0.5f * knob : 0.9375f + 0.0625f * knob;
+}
+}
+
+// ---- Set-up
+
+std::span<const ParameterDeclaration> StringOscillator::parameters() const
+{
+    return declarations;
+}
+
+void StringOscillator::set_default_values()
+{
+    Oscillator::set_default_values();
+    osc_storage->p[p_detune].extend_range = false;
+}
+
+void StringOscillator::init(float, bool is_display, bool nonzero_init_drift)
+{
+    exciter.start(is_display ? 8675309 : storage->rand_u32(), storage->dsamplerate_os);
+    if (!is_display && !osc_storage->retrigger.value.b)
+        for (const int string : {0, 1}) exciter.set_phase(string, storage->rand_01());
+    drift_noise.start(nonzero_init_drift);
+    stiffness_lag.set_rate(0.226f); // of a block: 0.4 % for each sample
+    character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
+}
+
+// The strings are struck when they first sound: only then their pitch is known, and whether FM stretches
+// them. A burst lasts ten cycles, but without FM its last two are enough: what lies before them is heard only
+// when the pitch falls by more than an octave at once.
+void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm)
+{
+    const float cycle = std::max(delay_lag[0].value, delay_lag[1].value);
+    const float heard = std::min(fm ? 10.f * cycle : 2.f * cycle, StringDelayLine::longest);
+    const int blocks = 1 + int(heard) / BLOCK_SIZE_OVERSAMPLED;
+    exciter.skip(int(10.f * cycle) - blocks * BLOCK_SIZE_OVERSAMPLED);
+    for (int i = 0; i < blocks; ++i) {
+        alignas(16) StringExciter::Block burst;
+        exciter.render(signal, burst);
+        for (auto& string : burst) mul_block_scalar(string, level, string, BLOCK_QUADS_OVERSAMPLED);
+        stiffness_filter.process(burst[0], burst[1], BLOCK_SIZE_OVERSAMPLED);
+        for (const int string : {0, 1}) line[string].write(burst[string], BLOCK_SIZE_OVERSAMPLED);
+    }
+}
+
+// ---- Rendering
+
+void StringOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+{
+    const int mode = osc_storage->p[p_exciter].value.i;
+    if (mode < 0 || mode > audio_input) { // of a later version: silence
+        std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
+        std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
+        return;
+    }
+    const bool burst = mode < first_constant;
+    const auto signal = StringExciter::Signal(mode % StringExciter::n_signals);
+    const float level_knob = limit_range(value(p_exciter_level), 0.f, 1.f);
+    exciter_level_lag.new_value(burst ? level_of_burst(level_knob) : level_of_constant(level_knob));
+    tune(pitch, drift);
+    set_stiffness();
+    if (!is_struck && mode != audio_input) strike(signal, burst ? 1.f : exciter_level_lag.value, fm);
+    is_struck = true;
+
+    alignas(16) Block delay[2], sound[2], level;
+    for (const int string : {0, 1}) delay_lag[string].process_block(delay[string]);
+    if (fm) bend(delay, fm_depth);
+    exciter_level_lag.process_block(level);
+    if (burst)
+        vibrate(delay, fm, sound, [&](int, int i, float& heard) { return heard *= level[i]; });
+    else if (mode == audio_input)
+        vibrate(delay, fm, sound, [&](int string, int i, float heard) {
+            return heard + storage->audio_in[string][i] * level[i];
+        });
+    else {
+        alignas(16) StringExciter::Block excitation;
+        exciter.render(signal, excitation);
+        vibrate(delay, fm, sound,
+                [&](int string, int i, float& heard) { return heard += excitation[string][i] * level[i]; });
+    }
+    mix(sound);
+    character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
+    if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
+}
+
+void StringOscillator::tune(float pitch, float drift)
+{
+    auto frequency_of = [this](float note) {
+        return storage->note_to_pitch(std::min(note, 148.f)) * 8.17579891564371;
+    };
+    Parameter& setting = osc_storage->p[p_detune];
+    const float detune = setting.apply_extended_range(value(p_detune));
+    const double frequency[] = {frequency_of(pitch + drift * drift_noise.step()),
+                                setting.absolute ? std::max(frequency_of(pitch) + 16. * detune, 10.)
+                                                 : frequency_of(pitch + detune)};
+    for (const int string : {0, 1}) {
+        exciter.set_step(string, frequency[string] * storage->dsamplerate_os_inv);
+        delay_lag[string].new_value(limit_range(float(storage->dsamplerate_os / frequency[string]),
+                                                StringDelayLine::shortest, StringDelayLine::longest));
+    }
+}
+
+// Below 0 the strings lose treble with each turn, above 0 they lose bass.
+void StringOscillator::set_stiffness()
+{
+    auto omega = [this](float semitones) {
+        return 2. * std::numbers::pi * 440. * storage->note_to_pitch_ignoring_tuning(semitones) *
+               storage->dsamplerate_os_inv;
+    };
+    stiffness_lag.new_value(limit_range(value(p_stiffness), -1.f, 1.f));
+    if (stiffness_lag.is_silent())
+        stiffness_filter.set_coefficients(1., 0., 0., 1., 0., 0.);
+    else if (stiffness_lag.value > 0.f)
+        stiffness_filter.coeff_highpass(omega(130.f * stiffness_lag.value - 70.f), 0.707);
+    else
+        stiffness_filter.coeff_lowpass(omega(100.f + 90.f * stiffness_lag.value), 0.707);
+    stiffness_lag.process();
+}
+
+// FM makes the strings longer and shorter.
+void StringOscillator::bend(Block (&delay)[2], float fm_depth)
+{
+    alignas(16) Block depth;
+    fm_depth_lag.new_value(3.f / 16.f * fm_depth);
+    fm_depth_lag.process_block(depth);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        const f4 factor = exp_pade(clamp(f4::load_unaligned(fm_source + i) * f4::load(depth + i), -6.f, 4.f));
+        for (auto& string : delay)
+            clamp(f4::load(string + i) * factor, StringDelayLine::shortest, StringDelayLine::longest)
+                .store(string + i);
+    }
+}
+
+// excite (string, sample, what is heard of it) gives what goes into the string again, and may change what is
+// heard.
+template <class Excite>
+void StringOscillator::vibrate(const Block (&delay)[2], bool fm, Block (&sound)[2], Excite excite)
+{
+    alignas(16) Block decay[2], loop[2];
+    f4 shortest = StringDelayLine::longest;
+    for (const int string : {0, 1}) {
+        decay_lag[string].new_value(gain_of_decay(limit_range(value(p_decay_1 + string), 0.f, 1.f)));
+        decay_lag[string].process_block(decay[string]);
+        f4 longest = 0.f;
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+            shortest = min(shortest, f4::load(delay[string] + i));
+            longest = max(longest, f4::load(delay[string] + i));
+        }
+        line[string].reach_back(largest_lane(longest));
+    }
+
+    // Nothing that comes in now is heard before a turn is over: until then the samples need not wait for each
+    // other.
+    const int run = StringDelayLine::run_length(-largest_lane(-shortest));
+    for (int from = 0; from < BLOCK_SIZE_OVERSAMPLED; from += run) {
+        const int count = std::min(run, BLOCK_SIZE_OVERSAMPLED - from), end = from + count;
+        for (const int string : {0, 1}) {
+            if (fm)
+                line[string].read(delay[string] + from, sound[string] + from, count);
+            else
+                line[string].read_gliding(delay[string] + from, sound[string] + from, count);
+            for (int i = from; i < end; ++i)
+                loop[string][i] = std::min(std::max(-1.f, excite(string, i, sound[string][i])), 1.f);
+        }
+        stiffness_filter.process(loop[0] + from, loop[1] + from, count);
+        for (const int string : {0, 1}) {
+            for (int i = from; i < end; ++i) loop[string][i] *= decay[string][i];
+            line[string].write(loop[string] + from, count);
+        }
+    }
+}
+
+void StringOscillator::mix(const Block (&sound)[2])
+{
+    alignas(16) Block balance;
+    balance_lag.new_value(0.5f + 0.5f * limit_range(value(p_balance), -1.f, 1.f));
+    balance_lag.process_block(balance);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        const f4 first = f4::load(sound[0] + i), second = f4::load(sound[1] + i);
+        const f4 x = first + (second - first) * f4::load(balance + i);
+        ((1.5f - 0.5f * x * x) * x).store(output_left + i);
+    }
+}

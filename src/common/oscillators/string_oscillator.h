@@ -1,0 +1,46 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/noise.h"
+#include "common/dsp/smoothing.h"
+#include "common/oscillators/oscillator.h"
+#include "common/oscillators/string_delay_line.h"
+#include "common/oscillators/string_exciter.h"
+
+// Two strings: what runs through their delay lines comes back a little softer and duller with each turn. They
+// are struck once at the start of the note, or kept moving by a signal or by the audio input.
+class StringOscillator final : public Oscillator
+{
+public:
+    using Oscillator::Oscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+    void set_default_values() override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+
+private:
+    using Block = float[BLOCK_SIZE_OVERSAMPLED];
+
+    void tune(float pitch, float drift);
+    void set_stiffness();
+    void strike(StringExciter::Signal, float level, bool fm);
+    void bend(Block (&delay)[2], float fm_depth);
+    template <class Excite> void vibrate(const Block (&delay)[2], bool fm, Block (&sound)[2], Excite);
+    void mix(const Block (&sound)[2]);
+
+    StringExciter exciter;
+    StringDelayLine line[2];
+    BiquadFilter stiffness_filter; // in both loops
+    bool is_struck = false;
+
+    OnePoleLag<float> delay_lag[2]; // samples
+    OnePoleLag<float> decay_lag[2]; // gain of each turn
+    OnePoleLag<float> exciter_level_lag, balance_lag, fm_depth_lag;
+    OnePoleLag<float> stiffness_lag; // one step for each block
+    DriftNoise drift_noise;          // of the first string
+    OscillatorCharacterFilter<> character_filter;
+};
