@@ -78,7 +78,7 @@ f4 FlangerEffect::comb_gains(double cycles) const
 
     // The last tenth of each comb's cycle belongs to the next as well.
     const int comb = int(cycles) & 3;
-    const float share = std::max(float(fraction(cycles)) - 0.9f, 0.f) * 10.f;
+    const float share = limit_range(10.f * float(fraction(cycles)) - 9.f, 0.f, 1.f);
     alignas(16) float gains[4] = {};
     gains[comb] = std::sqrt(1.f - share);
     gains[(comb + 1) & 3] = std::sqrt(share);
@@ -119,7 +119,8 @@ void FlangerEffect::update_controls()
         move_waves(c, side, cycles);
         c.delay = c.delay_target;
         c.gain = c.gain_target;
-        c.delay_target = clamp((f4::load(c.wave) * swing + 1.f) * period + 1.f, 1.f, float(line_size - 2));
+        // What is read before this sample is written is one sample older.
+        c.delay_target = clamp((f4::load(c.wave) * swing + 1.f) * period - 1.f, 0.f, float(line_size - 2));
         c.gain_target = comb_gains(phase + 0.5 * side + cycles);
         if (is_first_block) {
             c.delay = c.delay_target;
