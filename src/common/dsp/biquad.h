@@ -6,6 +6,12 @@
 class BiquadFilter
 {
 public:
+    struct Coefficients
+    {
+        double a1 = 0., a2 = 0., b0 = 0., b1 = 0., b2 = 0.;
+        bool operator==(const Coefficients&) const = default;
+    };
+
     void coeff_lowpass(double omega, double q);
     void coeff_highpass(double omega, double q); // silent above half the rate, where the others pass
     void coeff_allpass(double omega, double q);
@@ -25,12 +31,9 @@ public:
     void reset(); // as constructed: no coefficients, no state
     void flush(); // state only
 
+    const Coefficients& coefficients() const { return target; } // for loops that filter by themselves
+
 private:
-    struct Coefficients
-    {
-        double a1 = 0., a2 = 0., b0 = 0., b1 = 0., b2 = 0.;
-        bool operator==(const Coefficients&) const = default;
-    };
     struct State
     {
         double first = 0., second = 0.;

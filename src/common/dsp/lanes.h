@@ -165,6 +165,9 @@ struct d2
     double second() const { return _mm_cvtsd_f64(_mm_unpackhi_pd(v, v)); }
 };
 
+inline d2 to_double(f4 x) { return _mm_cvtps_pd(x.v); } // the first two lanes
+inline f4 to_float(d2 x) { return _mm_cvtpd_ps(x.v); }
+
 inline d2 operator+(d2 a, d2 b) { return _mm_add_pd(a.v, b.v); }
 inline d2 operator-(d2 a, d2 b) { return _mm_sub_pd(a.v, b.v); }
 inline d2 operator*(d2 a, d2 b) { return _mm_mul_pd(a.v, b.v); }

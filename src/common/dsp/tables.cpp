@@ -1,5 +1,6 @@
 #include "common/dsp/tables.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -113,7 +114,7 @@ void build_tables()
 
 float db_to_linear(float db)
 {
-    return interpolate(tables.gain, db + 384.f);
+    return interpolate(tables.gain, std::min(std::max(0.f, db + 384.f), 510.999f));
 }
 float portamento_curve_exp(float progress)
 {

@@ -5,7 +5,7 @@
 // Lookup tables that depend on nothing: built once per process, when the module is loaded.
 // They take the place of pow, exp, sin and tanh in audio code.
 
-float db_to_linear(float db); // -384 to 127
+float db_to_linear(float db); // limited to -384 to 127
 float portamento_curve_exp(float progress);
 float portamento_curve_log(float progress);
 

@@ -2,17 +2,26 @@
 
 #include "common/dsp/approximations.h"
 #include "common/effects/chorus.h"
+#include "common/effects/combulator.h"
+#include "common/effects/conditioner.h"
+#include "common/effects/distortion.h"
 #include "common/effects/dual_delay.h"
+#include "common/effects/eq_3_band.h"
 #include "common/effects/exciter.h"
 #include "common/effects/flanger.h"
 #include "common/effects/freqshift.h"
+#include "common/effects/graphic_eq.h"
 #include "common/effects/neuron.h"
 #include "common/effects/phaser.h"
+#include "common/effects/resonator.h"
 #include "common/effects/reverb1.h"
 #include "common/effects/reverb2.h"
+#include "common/effects/ring_modulator.h"
 #include "common/effects/rotary_speaker.h"
 #include "common/effects/tape.h"
 #include "common/effects/tarn.h"
+#include "common/effects/treemonster.h"
+#include "common/effects/vocoder.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
@@ -27,14 +36,23 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     case fxt_reverb1: return std::make_unique<Reverb1Effect>(storage, slot, values);
     case fxt_phaser: return std::make_unique<PhaserEffect>(storage, slot, values);
     case fxt_rotary: return std::make_unique<RotarySpeakerEffect>(storage, slot, values);
+    case fxt_distortion: return std::make_unique<DistortionEffect>(storage, slot, values);
+    case fxt_eq: return std::make_unique<Eq3BandEffect>(storage, slot, values);
     case fxt_freqshift: return std::make_unique<FreqshiftEffect>(storage, slot, values);
+    case fxt_conditioner: return std::make_unique<ConditionerEffect>(storage, slot, values);
     case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
+    case fxt_vocoder: return std::make_unique<VocoderEffect>(storage, slot, values);
     case fxt_reverb2: return std::make_unique<Reverb2Effect>(storage, slot, values);
     case fxt_flanger: return std::make_unique<FlangerEffect>(storage, slot, values);
+    case fxt_ring_modulator: return std::make_unique<RingModulatorEffect>(storage, slot, values);
     case fxt_neuron: return std::make_unique<tarndsp::NeuronEffect>(storage, slot, values);
+    case fxt_graphic_eq: return std::make_unique<GEQ11Effect>(storage, slot, values);
+    case fxt_resonator: return std::make_unique<ResonatorEffect>(storage, slot, values);
     case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
     case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
+    case fxt_combulator: return std::make_unique<CombulatorEffect>(storage, slot, values);
     case fxt_tape: return std::make_unique<tarndsp::TapeEffect>(storage, slot, values);
+    case fxt_treemonster: return std::make_unique<TreemonsterEffect>(storage, slot, values);
     default: return nullptr;
     }
 }
@@ -114,6 +132,16 @@ const char* Effect::group_name(int group) const
 int Effect::group_name_row(int group) const
 {
     return group >= 0 && group < int(headings().size()) ? headings()[group].row : 0;
+}
+
+float Effect::limited_value(int parameter) const
+{
+    return std::clamp(value(parameter), slot->p[parameter].min_value.f, slot->p[parameter].max_value.f);
+}
+
+float Effect::hertz(int parameter) const
+{
+    return 440.f * RateTables::note_to_pitch_ignoring_tuning(value(parameter));
 }
 
 float Effect::seconds(int parameter) const

@@ -63,7 +63,10 @@ protected:
     // The value of this block.
     float value(int parameter) const { return values[slot->p[parameter].id].f; }
     int int_value(int parameter) const { return values[slot->p[parameter].id].i; }
+    float limited_value(int parameter) const; // within the control's range, which modulation may leave
     bool is_on(int parameter) const { return !slot->p[parameter].deactivated; }
+
+    float hertz(int parameter) const; // of a frequency, which is stored as semitones from 440 Hz
 
     // Times and rates are stored as powers of two; either may follow the tempo.
     float seconds(int parameter) const;

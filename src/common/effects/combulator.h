@@ -1,0 +1,62 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/ramp.h"
+#include "common/dsp/resampler.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/block_lag.h"
+#include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/filter_trio.h"
+
+// Three tuned combs side by side that the input, and noise in its shape, make sound like strings or pipes.
+class CombulatorEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "Combulator"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        extra_noise,
+        centre,
+        offset_1,
+        offset_2,
+        feedback,
+        tone,
+        comb_1,
+        comb_2,
+        comb_3,
+        pan_2,
+        pan_3,
+        mix
+    };
+
+    void clear_delay_lines();
+    void add_noise(float* left, float* right);
+    void tune_combs();
+    void mix_combs(const FilterTrio::Outputs&, float* left, float* right);
+    void colour(float* left, float* right);
+
+    static constexpr int line_length = comb_line_long + comb_line_tail;
+    ZeroedArray<float> delay_lines{6 * line_length};
+    int written = 0; // of each line, since they were cleared
+    FilterTrio combs;
+    HalfbandResampler upsampler{6, true}, downsampler{6, true};
+
+    BlockLag pitch[3], feedback_lag, noise_lag, tone_lag;
+    BlockLinearInterpolator noise_ramp;
+    float envelope[2] = {}; // of the input, which shapes the noise
+    float envelope_keep = 0.f;
+    BlockLag level[3], pan[2];
+    f4 gains[2] = {}; // of the combs in each channel
+    BiquadFilter tone_lowpass, tone_highpass;
+    BlockLinearInterpolator mix_ramp{BLOCK_SIZE};
+};

@@ -1,0 +1,180 @@
+#include "common/effects/distortion.h"
+
+#include "common/dsp/tables.h"
+#include "common/effects/shared/table_shaper.h"
+#include "common/filters/quad_filter.h"
+#include "common/storage/storage.h"
+
+#include <numbers>
+
+std::span<const ParameterDeclaration> DistortionEffect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {pre_gain, "Gain", ct_decibel_extendable, {.row = 1, .value = 0.f}},
+        {pre_frequency, "Frequency", ct_frequency_audible, {.row = 1, .value = 0.f}},
+        {pre_bandwidth, "Bandwidth", ct_bandwidth_octaves, {.row = 1, .value = 2.f}},
+        {pre_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 1, .activity = Activity::on}},
+        {drive, "Drive", ct_decibel_narrow_extend_five, {.row = 5}},
+        {feedback, "Feedback", ct_percent_bipolar, {.row = 5}},
+        {post_gain, "Gain", ct_decibel_extendable, {.row = 7, .value = 0.f}},
+        {post_frequency, "Frequency", ct_frequency_audible, {.row = 7, .value = 0.f}},
+        {post_bandwidth, "Bandwidth", ct_bandwidth_octaves, {.row = 7, .value = 2.f}},
+        {post_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 7, .activity = Activity::on}},
+        {output_gain, "Gain", ct_decibel_narrow, {.row = 9, .value = 0.f}},
+        {model, "Model", ct_waveshaper_model, {.row = -11, .value = 0.f}},
+    };
+    return table;
+}
+
+std::span<const ParameterUpgrade> DistortionEffect::upgrades() const
+{
+    static constexpr ParameterUpgrade table[] = {
+        {11, model, ParameterUpgrade::set_value, 0.f},
+        {11, pre_gain, ParameterUpgrade::set_extended, 0.f},
+        {11, post_gain, ParameterUpgrade::set_extended, 0.f},
+        {15, pre_high_cut, ParameterUpgrade::set_active, 1.f},
+        {15, post_high_cut, ParameterUpgrade::set_active, 1.f},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> DistortionEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Pre-EQ", 1}, {"Distortion", 11}, {"Post-EQ", 19}, {"Output", 29}};
+    return table;
+}
+
+void DistortionEffect::init()
+{
+    pre_band.restart();
+    post_band.restart();
+    pre_cut = post_cut = {};
+    drive_ramp.set_both(0.f); // fades in
+    output_ramp.set_both(0.f);
+    last_output = 0.;
+    first_decimator.reset();
+    second_decimator.reset();
+}
+
+void DistortionEffect::process(float* left, float* right)
+{
+    const double rate_inv = storage->dsamplerate_inv / oversampling;
+    pre_cut.set(is_on(pre_high_cut), hertz(pre_high_cut), rate_inv);
+    post_cut.set(is_on(post_high_cut), hertz(post_high_cut), rate_inv);
+    set_band(pre_band, pre_gain, pre_frequency, pre_bandwidth);
+    set_band(post_band, post_gain, post_frequency, post_bandwidth);
+    drive_ramp.set_target_smoothed(db_to_linear(extended_value(drive)));
+    output_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+
+    pre_band.process(left, right);
+    drive_ramp.multiply_2_blocks(left, right, BLOCK_QUADS);
+    alignas(16) OversampledBlock shaped_left, shaped_right;
+    shape(left, right, shaped_left, shaped_right);
+    first_decimator.downsample_block(shaped_left, shaped_right, 4 * BLOCK_SIZE);
+    second_decimator.downsample_block(shaped_left, shaped_right, 2 * BLOCK_SIZE);
+    output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
+    post_band.process(left, right);
+}
+
+float DistortionEffect::extended_value(int parameter) const
+{
+    return slot->p[parameter].apply_extended_range(limited_value(parameter));
+}
+
+void DistortionEffect::set_band(PeakBand& band, int gain, int frequency, int bandwidth)
+{
+    band.set(hertz(frequency), value(bandwidth), extended_value(gain), storage->dsamplerate_inv);
+}
+
+// ---- High cuts
+
+void DistortionEffect::HighCut::set(bool is_on, float hertz, double rate_inv)
+{
+    if (is_on == was_on && hertz == last_hertz) return;
+    was_on = is_on;
+    last_hertz = hertz;
+    BiquadFilter::Coefficients c = {.b0 = 1.};
+    if (is_on) {
+        BiquadFilter design;
+        design.coeff_lowpass_corrected(2. * std::numbers::pi * hertz * rate_inv, 0.707);
+        c = design.coefficients();
+    }
+    a1 = c.a1;
+    a2 = c.a2;
+    b0 = c.b0;
+    b1 = c.b1;
+    b2 = c.b2;
+}
+
+inline d2 DistortionEffect::HighCut::process(d2 x)
+{
+    const d2 y = b0 * x + first;
+    first = (b1 * x + second) - a1 * y;
+    second = b2 * x - a2 * y;
+    return y;
+}
+
+// ---- Waveshapers
+
+namespace
+{
+// The models that read a table.
+struct FromTable
+{
+    TableShaper table;
+    f4 operator()(f4 x, float) const { return table.first_two(x); }
+};
+
+struct Sine
+{
+    WaveshaperFunction function = get_waveshaper_function(4);
+    f4 operator()(f4 x, float) const { return function(x, 1.f); }
+};
+
+// Its steps grow with the drive. It has no ceiling of its own, so with feedback it would run away.
+struct Digital
+{
+    WaveshaperFunction function = get_waveshaper_function(5);
+    f4 operator()(f4 x, float drive) const { return clamp(function(x / drive, drive), -64.f, 64.f); }
+};
+}
+
+void DistortionEffect::shape(const float* left, const float* right, OversampledBlock& left_out,
+                             OversampledBlock& right_out)
+{
+    switch (const int kind = int_value(model)) {
+    case 3:
+        return shape_with(Sine(), left, right, left_out, right_out);
+    case 4:
+        return shape_with(Digital(), left, right, left_out, right_out);
+    default:
+        return shape_with(FromTable{TableShaper(kind == 1 || kind == 2 ? kind + 1 : 1)}, left, right,
+                          left_out, right_out);
+    }
+}
+
+template <class Shaper>
+void DistortionEffect::shape_with(Shaper shaper, const float* left, const float* right,
+                                  OversampledBlock& left_out, OversampledBlock& right_out)
+{
+    alignas(16) float gain[BLOCK_SIZE];
+    drive_ramp.store_block(gain, BLOCK_QUADS);
+    HighCut before = pre_cut, after = post_cut;
+    d2 output = last_output;
+    const d2 amount = value(feedback);
+
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        const d2 input(left[i], right[i]);
+        const d2 dither = i < BLOCK_SIZE / 2 ? -1e-8 : 1e-8; // keeps the loop out of denormal numbers
+        for (int j = oversampling * i; j < oversampling * (i + 1); ++j) {
+            const d2 x = before.process(input + amount * output);
+            output = after.process(to_double(shaper(to_float(x), gain[i])) + dither);
+            left_out[j] = float(output.first());
+            right_out[j] = float(output.second());
+        }
+    }
+
+    pre_cut = before;
+    post_cut = after;
+    last_output = output;
+}

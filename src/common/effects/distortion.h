@@ -1,0 +1,73 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/dsp/lanes.h"
+#include "common/dsp/ramp.h"
+#include "common/dsp/resampler.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/peak_band.h"
+
+// A waveshaper between two low-passes, with feedback around them, at four times the sample rate. A peaking
+// equaliser before it decides what distorts, another one after it what is left.
+class DistortionEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "distortion"; }
+    void init() override;
+    void process(float* left, float* right) override;
+    int ringout_blocks() const override { return 1000; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        pre_gain,
+        pre_frequency,
+        pre_bandwidth,
+        pre_high_cut,
+        drive,
+        feedback,
+        post_gain,
+        post_frequency,
+        post_bandwidth,
+        post_high_cut,
+        output_gain,
+        model
+    };
+    static constexpr int oversampling = 4;
+    using OversampledBlock = float[oversampling * BLOCK_SIZE];
+
+    // Filters both channels with coefficients that hold for a block.
+    class HighCut
+    {
+    public:
+        void set(bool is_on, float hertz, double rate_inv);
+        d2 process(d2 x);
+
+    private:
+        bool was_on = false;
+        float last_hertz = 0.f;
+        d2 a1 = 0., a2 = 0., b0 = 1., b1 = 0., b2 = 0.;
+        d2 first = 0., second = 0.; // state
+    };
+
+    float extended_value(int parameter) const;
+    void set_band(PeakBand&, int gain, int frequency, int bandwidth);
+    void shape(const float* left, const float* right, OversampledBlock& left_out,
+               OversampledBlock& right_out);
+    template <class Shaper>
+    void shape_with(Shaper, const float* left, const float* right, OversampledBlock& left_out,
+                    OversampledBlock& right_out);
+
+    PeakBand pre_band, post_band;
+    HighCut pre_cut, post_cut;
+    BlockLinearInterpolator drive_ramp{BLOCK_SIZE}, output_ramp{BLOCK_SIZE};
+    d2 last_output = 0.; // of the shaper, for the feedback
+    HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
+};

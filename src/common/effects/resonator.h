@@ -1,0 +1,58 @@
+#pragma once
+
+#include "common/dsp/ramp.h"
+#include "common/dsp/resampler.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/block_lag.h"
+#include "common/effects/shared/filter_trio.h"
+
+// Three resonant filters side by side, as the body of an instrument has them, with a soft saturation after
+// each.
+class ResonatorEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "Resonator"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    // The three bands follow each other, with frequency, resonance and gain each.
+    enum Parameters
+    {
+        band_frequency,
+        band_resonance,
+        band_gain,
+        parameters_per_band,
+        mode = 9,
+        output_gain,
+        mix
+    };
+    enum Mode
+    {
+        lowpass,
+        bandpass,
+        bandpass_and_notch,
+        highpass
+    };
+    static constexpr int n_bands = 3;
+
+    struct Band
+    {
+        BlockLag frequency, resonance, gain;
+        BlockLinearInterpolator gain_ramp;
+    };
+
+    void set_bands(int kind);
+    void add_bands(const f4 (&bands)[BLOCK_SIZE_OVERSAMPLED], float* sum) const;
+
+    Band bands[n_bands];
+    FilterTrio filters;
+    HalfbandResampler upsampler{6, true}, downsampler{6, true};
+    BlockLinearInterpolator output_ramp{BLOCK_SIZE}, mix_ramp{BLOCK_SIZE};
+};

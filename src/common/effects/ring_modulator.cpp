@@ -1,0 +1,156 @@
+#include "common/effects/ring_modulator.h"
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/block_ops.h"
+#include "common/dsp/sine_shapes.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::span<const ParameterDeclaration> RingModulatorEffect::parameters() const
+{
+    static constexpr float at_minimum = DeclarationDetails::at_minimum,
+                           at_maximum = DeclarationDetails::at_maximum;
+    static constexpr ParameterDeclaration table[] = {
+        {shape, "Shape", ct_sine_wave_shape, {.row = 1, .value = 0.f}},
+        {frequency, "Frequency", ct_note_frequency, {.row = 1, .value = 60.f}},
+        {unison_detune, "Unison Detune", ct_detune_cents, {.row = 1, .value = 0.2f}},
+        {unison_voices, "Unison Voices", ct_unison_voices, {.row = 1, .value = 1.f}},
+        {forward_bias, "Forward Bias", ct_percent, {.row = 3, .value = 0.3f}},
+        {linear_region, "Linear Region", ct_percent, {.row = 3, .value = 0.7f}},
+        {low_cut,
+         "Low Cut",
+         ct_frequency_audible_deactivatable,
+         {.row = 5, .value = at_minimum, .activity = Activity::on}},
+        {high_cut,
+         "High Cut",
+         ct_frequency_audible_deactivatable,
+         {.row = 5, .value = at_maximum, .activity = Activity::on}},
+        {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
+    };
+    return table;
+}
+
+std::span<const ParameterUpgrade> RingModulatorEffect::upgrades() const
+{
+    static constexpr ParameterUpgrade table[] = {
+        {15, low_cut, ParameterUpgrade::set_active, 1.f},
+        {15, high_cut, ParameterUpgrade::set_active, 1.f},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> RingModulatorEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Carrier", 1}, {"Diode", 11}, {"EQ", 17}, {"Output", 23}};
+    return table;
+}
+
+void RingModulatorEffect::init()
+{
+    voices = 0;
+    upsampler.reset();
+    downsampler.reset();
+    cuts.restart();
+    mix_ramp.instantize();
+}
+
+void RingModulatorEffect::process(float* left, float* right)
+{
+    alignas(16) float wet[2][BLOCK_SIZE_OVERSAMPLED];
+    upsampler.upsample_block(left, right, wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
+    set_voices(std::clamp(int_value(unison_voices), 1, max_voices));
+    modulate(wet[0], wet[1]);
+    downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
+
+    cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
+    cuts.process(wet[0], wet[1], is_on(low_cut), is_on(high_cut));
+    mix_ramp.set_target_smoothed(limited_value(mix));
+    mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
+}
+
+void RingModulatorEffect::set_voices(int count)
+{
+    if (count == voices) return;
+    voices = count;
+    carriers[0] = {.phase = 0x80000000u, .detune = 0.f, .left = 1.f, .right = 1.f};
+    for (int i = 0; i < count && count > 1; ++i) {
+        const float place = float(i) / float(count - 1);
+        carriers[i] = {.phase = 0x80000000u + std::uint32_t(0x1p32 * i / count),
+                       .detune = 2.f * place - 1.f,
+                       .left = place,
+                       .right = 1.f - place};
+    }
+}
+
+// The detuning is the control's, not what modulation makes of it.
+std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
+{
+    static constexpr double note_0_hertz = 8.17579891564371;
+    Parameter& control = slot->p[unison_detune];
+    const float detune = control.apply_extended_range(carrier.detune * control.value.f),
+                note = value(frequency);
+    const double hertz = control.absolute ? note_0_hertz * storage->note_to_pitch(note) + detune
+                                          : note_0_hertz * storage->note_to_pitch(note + detune);
+    const double cycles = std::clamp(hertz * storage->dsamplerate_os_inv, -0.5, 0.5);
+    return std::uint32_t(std::int64_t(cycles * 0x1p32));
+}
+
+namespace
+{
+// Lets nothing through up to the bias, bends over to the limit, and is straight above it.
+struct Diode
+{
+    f4 bias, limit, span, bend;
+
+    Diode(float bias, float limit) : bias(bias), limit(limit), span(limit - bias), bend(0.5f / (limit - bias))
+    {
+    }
+    f4 operator()(f4 x) const
+    {
+        const f4 bent = clamp(x - bias, 0.f, span);
+        return bent * bent * bend + max(x - limit, 0.f);
+    }
+    f4 ring(f4 carrier, f4 half_input) const
+    {
+        const f4 sum = carrier + half_input, difference = carrier - half_input;
+        return ((*this)(sum) + (*this)(-sum)) - ((*this)(difference) + (*this)(-difference));
+    }
+};
+}
+
+// Every carrier modulates both channels: the image comes from the carriers alone.
+void RingModulatorEffect::modulate(float* left, float* right)
+{
+    const float bias = value(forward_bias);
+    const Diode diode(bias, std::max(value(linear_region), bias + 0.02f));
+    const SineShapeFunction wave = get_sine_shape_function(int_value(shape));
+    f4 sum_left[quads] = {}, sum_right[quads] = {};
+
+    for (Carrier& carrier : std::span(carriers, voices)) {
+        const std::uint32_t phase = carrier.phase, step = step_of(carrier);
+        i4 phases(phase, phase + step, phase + 2 * step, phase + 3 * step);
+        for (int i = 0; i < quads; ++i) {
+            f4 sine, cosine;
+            fast_sin_cos_2pi(to_float(phases) * 0x1p-32f, sine, cosine);
+            const f4 c = wave(sine, cosine);
+            const f4 ring =
+                diode.ring(c, f4::load(left + 4 * i) * 0.5f) + diode.ring(c, f4::load(right + 4 * i) * 0.5f);
+            sum_left[i] += carrier.left * ring;
+            sum_right[i] += carrier.right * ring;
+            phases = phases + i4(4 * step);
+        }
+        carrier.phase += BLOCK_SIZE_OVERSAMPLED * step;
+    }
+
+    const f4 level = 0.6f / std::sqrt(float(voices)) + 0.4f;
+    const auto saturate = [level](f4 sum) {
+        const f4 x = clamp(level * sum, -1.f, 1.f);
+        return x * (1.5f - 0.5f * x * x);
+    };
+    for (int i = 0; i < quads; ++i) {
+        saturate(sum_left[i]).store(left + 4 * i);
+        saturate(sum_right[i]).store(right + 4 * i);
+    }
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "common/dsp/lanes.h"
+#include "common/dsp/ramp.h"
+#include "common/dsp/resampler.h"
+#include "common/effects/effect.h"
+#include "common/effects/shared/cut_pair.h"
+
+#include <cstdint>
+
+// A ring of four diodes that up to sixteen detuned carriers drive, at twice the sample rate.
+class RingModulatorEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "ringmodulator"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        shape,
+        frequency,
+        unison_detune,
+        unison_voices,
+        forward_bias,
+        linear_region,
+        low_cut,
+        high_cut,
+        mix
+    };
+    static constexpr int max_voices = 16, quads = BLOCK_QUADS_OVERSAMPLED;
+
+    // Spread over pitch and stereo image. 2^32 is a whole cycle, so phases wrap by themselves.
+    struct Carrier
+    {
+        std::uint32_t phase;
+        float detune; // -1 to 1
+        float left, right;
+    };
+
+    void set_voices(int count);
+    std::uint32_t step_of(const Carrier&) const;
+    void modulate(float* left, float* right); // at twice the rate
+
+    Carrier carriers[max_voices];
+    int voices = 0;
+    HalfbandResampler upsampler{6, true}, downsampler{6, true};
+    CutPair cuts;
+    BlockLinearInterpolator mix_ramp{BLOCK_SIZE};
+};
