@@ -92,6 +92,7 @@ TEST_P(AllEffects, StaySoundUnderExtremeModulation)
             }
 
         const int second = int(rate) / BLOCK_SIZE;
+        fresh.played = player.played; // the two sides beat
         player.play(6 * second, music);
         fresh.play(6 * second, music);
         player.play(second, music);
