@@ -137,7 +137,8 @@ TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
     int mix = -1;
     for (int n = 0; n < n_fx_params; ++n)
         if (player.slot.p[n].get_label() == "Mix") mix = n;
-    if (mix < 0 || GetParam() == fxt_flanger) return; // that one saturates the dry signal as well
+    const bool saturates_dry_signal = GetParam() == fxt_flanger || GetParam() == fxt_ensemble;
+    if (mix < 0 || saturates_dry_signal) return;
 
     player.set(mix, 0.f);
     player.play(200, music);

@@ -11,11 +11,11 @@ TEST(Neuron, RepeatsAfterTheDelayOfItsComb)
     // Squash, stab, asymmetry and bias off; 13.75 Hz on the left, an octave higher on the right
     EffectPlayer player(fxt_neuron, {{1, 0.f}, {2, 0.f}, {3, 0.f}, {5, -60.f}, {6, 12.f}});
     player.play_silence(200);
-    const std::size_t start = player.played;
+    const std::size_t start = player.played + 20;
     player.play(20, [=](int, std::size_t i) { return i == start ? 0.01 : 0.; });
 
     const auto check = [](const std::vector<float>& out, double delay) {
-        const auto first = std::max_element(out.begin(), out.begin() + 40);
+        const auto first = std::max_element(out.begin() + 10, out.begin() + 50);
         const auto second = std::max_element(first + 40, first + 40 + 300);
         EXPECT_NEAR(double(second - first), delay, 1.);
         const auto area = [](auto peak) { return std::accumulate(peak - 5, peak + 12, 0.); };

@@ -6,6 +6,7 @@
 #include "common/effects/conditioner.h"
 #include "common/effects/distortion.h"
 #include "common/effects/dual_delay.h"
+#include "common/effects/ensemble.h"
 #include "common/effects/eq_3_band.h"
 #include "common/effects/exciter.h"
 #include "common/effects/flanger.h"
@@ -50,6 +51,7 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     case fxt_resonator: return std::make_unique<ResonatorEffect>(storage, slot, values);
     case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
     case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
+    case fxt_ensemble: return std::make_unique<BBDEnsembleEffect>(storage, slot, values);
     case fxt_combulator: return std::make_unique<CombulatorEffect>(storage, slot, values);
     case fxt_tape: return std::make_unique<tarndsp::TapeEffect>(storage, slot, values);
     case fxt_treemonster: return std::make_unique<TreemonsterEffect>(storage, slot, values);

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/effects/effect.h"
+#include "common/effects/ensemble/bucket_brigade.h"
+#include "common/effects/ensemble/circuit.h"
+#include "common/effects/ensemble/digital_lines.h"
+#include "common/effects/shared/output_stage.h"
+
+// A string machine's ensemble: four delay lines, two for each side, that swing in three voices a third of a
+// cycle apart, both slowly and fast.
+class BBDEnsembleEffect final : public Effect
+{
+public:
+    using Effect::Effect;
+
+    const char* type_name() const override { return "Ensemble"; }
+    void init() override;
+    void process(float* left, float* right) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const Heading> headings() const override;
+
+private:
+    enum Parameters
+    {
+        filter,
+        frequency_1,
+        depth_1,
+        frequency_2,
+        depth_2,
+        type,
+        clock_rate,
+        saturation,
+        feedback,
+        width,
+        mix
+    };
+
+    float clock() const; // kHz
+    float filter_cutoff_hz() const;
+    void update_delays(int stages);
+    template <class Lines> void run(Lines&, float feedback_gain, float* left, float* right);
+    void saturate();
+
+    BucketBrigadeLines brigades;
+    DigitalLines digital;
+    EnsembleCircuit circuit;
+    BiquadFilter input_filter;
+    BiquadFilter feedback_filter[2];
+    OutputStage output;
+
+    // Lanes: left voices 1 and 2, right voices 2 and 3
+    f4 voices[BLOCK_SIZE];            // what the lines give in this block
+    f4 delay = 0.f, next_delay = 0.f; // in samples, at the start and at the end of the block
+    f4 returned = 0.f;
+    float phase_1 = 0.f, phase_2 = 0.f;
+    float filtered_hertz = 0.f; // of the filters' coefficients
+    float circuit_share = 0.f;
+    int present_type = -1;
+};
