@@ -1,6 +1,7 @@
 #include "common/oscillators/fm_oscillator.h"
 
 #include "common/dsp/approximations.h"
+#include "common/dsp/phase.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
@@ -9,43 +10,18 @@
 
 namespace
 {
-constexpr int p_feedback = 6;               // of both types
-constexpr double whole_cycle = 4294967296.; // so phases wrap by themselves
+constexpr int p_feedback = 6; // of both types
 constexpr float cycles_per_radian = float(0.5 / std::numbers::pi);
 
 using Block = float[BLOCK_SIZE_OVERSAMPLED];
 
-std::uint32_t to_phase(double cycles)
-{
-    return std::uint32_t(std::int64_t(cycles * whole_cycle));
-}
-
-// The phases of a block in cycles, from -1/2 to 1/2, four at a time.
-class Course
-{
-public:
-    Course(std::uint32_t phase, std::uint32_t step)
-        : phases(phase, phase + step, phase + 2 * step, phase + 3 * step), four_steps(4 * step)
-    {
-    }
-    f4 next()
-    {
-        const f4 cycles = to_float(phases) * float(1. / whole_cycle);
-        phases = phases + four_steps;
-        return cycles;
-    }
-
-private:
-    i4 phases, four_steps;
-};
-
 // Every sample waits for the one before it.
 template <bool squared>
-float run_with_feedback(const Block& phase, const Block& depth, float fed_back, Block& out)
+float run_with_feedback(const Block& cycles, const Block& depth, float fed_back, Block& out)
 {
     f4 offset = fed_back;
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
-        const f4 x = fast_sin_2pi(f4::load_single(phase[i]) + offset);
+        const f4 x = fast_sin_2pi(f4::load_single(cycles[i]) + offset);
         const f4 turned_down = x * f4::load_single(depth[i]);
         offset = squared ? x * turned_down : turned_down;
         out[i] = x.first();
@@ -93,46 +69,53 @@ void FmOscillator::Modulator::add_to(Block& offset, double cycles_per_sample, do
     if (!depth_lag.is_silent()) {
         alignas(16) Block depths;
         depth_lag.process_block(depths);
-        Course course(phase + step, step);
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
-            (f4::load(offset + i) + fast_sin_2pi(course.next()) * f4::load(depths + i)).store(offset + i);
+        i4 phases = four_phases(phase + step, step);
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+            (f4::load(offset + i) + fast_sin_2pi(to_cycles(phases)) * f4::load(depths + i)).store(offset + i);
+            phases = phases + i4(4 * step);
+        }
     }
     phase += BLOCK_SIZE_OVERSAMPLED * step;
+}
+
+void FmOscillator::add_fm_source(Block& offset, float fm_depth)
+{
+    // Modulation that nobody can hear any more must not leave the numbers either.
+    constexpr float limit = 5e5f;
+    alignas(16) Block depth;
+    fm_depth_lag.new_value(std::min(16.f * fm_depth * fm_depth * fm_depth, limit));
+    fm_depth_lag.process_block(depth);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        const f4 change = f4::load_unaligned(fm_source + i) * f4::load(depth + i);
+        (f4::load(offset + i) + clamp(change, -limit, limit)).store(offset + i);
+    }
 }
 
 void FmOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const double cycles_per_sample = step_of(pitch + drift * drift_noise.step());
-    alignas(16) Block phases = {}, depth;
-    modulate(phases, cycles_per_sample);
-
-    if (fm) {
-        // Modulation that nobody can hear any more must not leave the numbers either.
-        constexpr float limit = 5e5f;
-        fm_depth_lag.new_value(std::min(16.f * fm_depth * fm_depth * fm_depth, limit));
-        fm_depth_lag.process_block(depth);
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-            const f4 offset = f4::load_unaligned(fm_source + i) * f4::load(depth + i);
-            (f4::load(phases + i) + clamp(offset, -limit, limit)).store(phases + i);
-        }
-    }
+    alignas(16) Block cycles = {}, depth;
+    modulate(cycles, cycles_per_sample);
+    if (fm) add_fm_source(cycles, fm_depth);
 
     const std::uint32_t step = to_phase(std::min(cycles_per_sample, 0.5));
-    Course course(phase, step);
+    i4 phases = four_phases(phase, step);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        (f4::load(cycles + i) + to_cycles(phases)).store(cycles + i);
+        phases = phases + i4(4 * step);
+    }
     phase += BLOCK_SIZE_OVERSAMPLED * step;
 
     const float feedback = osc_storage->p[p_feedback].apply_extended_range(value(p_feedback));
     feedback_lag.new_value(std::fabs(feedback) * cycles_per_radian);
     if (feedback_lag.is_silent()) {
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
-            fast_sin_2pi(f4::load(phases + i) + course.next()).store(output_left + i);
+            fast_sin_2pi(f4::load(cycles + i)).store(output_left + i);
     }
     else {
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
-            (f4::load(phases + i) + course.next()).store(phases + i);
         feedback_lag.process_block(depth);
-        fed_back = (feedback < 0.f ? run_with_feedback<true>
-                                   : run_with_feedback<false>)(phases, depth, fed_back, output_left);
+        const auto run = feedback < 0.f ? run_with_feedback<true> : run_with_feedback<false>;
+        fed_back = run(cycles, depth, fed_back, output_left);
     }
     if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }

@@ -38,6 +38,8 @@ protected:
     virtual void modulate(Block& offset, double carrier_step) = 0;
 
 private:
+    void add_fm_source(Block& offset, float fm_depth);
+
     std::uint32_t phase = 0;
     float fed_back = 0.f; // phase offset of the next sample
     DriftNoise drift_noise;

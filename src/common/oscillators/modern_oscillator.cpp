@@ -54,16 +54,8 @@ struct ThirdWaveName final : ParameterDynamicNameFunction
 };
 constexpr ThirdWaveName third_wave_name;
 
-constexpr double whole_cycle = 4294967296.;
-
 using Block = float[BLOCK_SIZE_OVERSAMPLED];
 using Phases = std::uint32_t[BLOCK_SIZE_OVERSAMPLED];
-
-// Any number of cycles as a phase.
-i4 to_phase(f4 cycles)
-{
-    return to_int_nearest((cycles - to_float(to_int_nearest(cycles))) * float(whole_cycle));
-}
 
 // What the waves are made from. They are seen one sample late, in the middle of their window.
 struct WaveCourse
@@ -143,7 +135,7 @@ void ModernOscillator::init(float, bool is_display, bool nonzero_init_drift)
     sync_lag.set_rate(0.064);
     unison.set_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i);
     for (int i = 0; i < unison.voices; ++i) {
-        tones[i].start(from_zero ? 0 : std::uint32_t(storage->rand_01() * whole_cycle));
+        tones[i].start(from_zero ? 0 : to_phase(storage->rand_01()));
         sync_steps[i] = {};
         drift_noise[i].start(nonzero_init_drift);
     }

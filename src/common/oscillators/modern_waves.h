@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/dsp/lanes.h"
+#include "common/dsp/phase.h"
 
 // The waves of the modern oscillator, four samples at a time. Each is the ideal wave seen through a
 // triangular window that reaches one sample to both sides: that keeps aliases down, and it differs from the
@@ -9,11 +9,6 @@
 // Phases are signed, 2^32 a cycle; inverse is 1 / the cycles for each sample, at most half a cycle.
 namespace modern_wave
 {
-inline f4 to_cycles(i4 phase)
-{
-    return to_float(phase) * (1.f / 4294967296.f);
-} // -1/2 to 1/2
-
 // How near a corner is: 1 on it, 0 from one sample away.
 inline f4 nearness(f4 distance, f4 inverse)
 {

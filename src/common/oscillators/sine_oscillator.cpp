@@ -2,6 +2,7 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
+#include "common/dsp/phase.h"
 #include "common/dsp/sine_shapes.h"
 #include "common/parameters/control_types.h"
 #include "common/storage/storage.h"
@@ -57,7 +58,6 @@ constexpr ParameterUpgrade repairs[] = {
 // Where the shapes of revision 12 and before are now.
 constexpr int renumbered_shapes[] = {0, 8, 9, 10, 1, 11, 4, 12, 13, 2, 3, 5, 6, 7, 14, 15, 16, 17, 18, 19};
 
-constexpr double whole_cycle = 4294967296.;
 constexpr float fade_within_block = 1.f / BLOCK_SIZE_OVERSAMPLED;
 constexpr float cycles_per_radian = float(0.5 / std::numbers::pi);
 
@@ -81,19 +81,13 @@ template <int shape> inline f4 wave(f4 cycles)
         return shape_from_sin_cos<shape>(fast_sin_2pi(cycles), f4::zero());
 }
 
-// From -1/2 to 1/2.
-inline f4 to_cycles(i4 phase)
-{
-    return to_float(phase) * float(1. / whole_cycle);
-}
-
 using Block = float[BLOCK_SIZE_OVERSAMPLED];
 
 // One voice, four samples at a time.
 template <int shape>
 void render_wave(std::uint32_t phase, std::uint32_t step, const Block& offset, Block& out)
 {
-    i4 phases = i4(phase, phase + step, phase + 2 * step, phase + 3 * step);
+    i4 phases = four_phases(phase, step);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
         wave<shape>(to_cycles(phases) + f4::load(offset + i)).store(out + i);
         phases = phases + i4(4 * step);
@@ -178,7 +172,7 @@ void SineOscillator::init(float, bool is_display, bool nonzero_init_drift)
     unison.set_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i);
     for (int i = 0; i < max_voices; ++i) {
         const bool sounds = i < unison.voices;
-        phase[i] = from_zero || !sounds ? 0 : std::uint32_t((storage->rand_01() - 0.5) * whole_cycle);
+        phase[i] = from_zero || !sounds ? 0 : to_phase(storage->rand_01());
         feedback_memory[i] = 0.f;
         fade_level[i] = i == 0 ? 1.f : 0.f;
         drift_noise[i].start(nonzero_init_drift && sounds);
@@ -262,7 +256,7 @@ void SineOscillator::render_legacy(int shape, bool stereo, bool fm, float fm_dep
             render_wave_of[shape](0x80000000u - phase[i] - step[i], -step[i], offset, wave);
         add_voice(i, wave, fade_step, stereo);
     }
-    advance_phases(std::uint32_t(std::int64_t(sum * whole_cycle)));
+    advance_phases(to_phase(sum));
 }
 
 void SineOscillator::render(int shape, bool stereo, bool fm, float fm_depth)

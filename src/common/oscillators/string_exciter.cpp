@@ -1,6 +1,7 @@
 #include "common/oscillators/string_exciter.h"
 
 #include "common/dsp/approximations.h"
+#include "common/dsp/phase.h"
 
 #include <cmath>
 #include <initializer_list>
@@ -8,13 +9,7 @@
 
 namespace
 {
-constexpr double whole_cycle = 4294967296.;
 constexpr float wave_level = 0.707f, pink_level = 1.7f;
-
-std::uint32_t to_phase(double cycles)
-{
-    return std::uint32_t(std::int64_t(cycles * whole_cycle));
-}
 
 // From 0 up to 1, for phases from -1/2 to 1/2.
 f4 from_start_of_cycle(f4 cycles)
@@ -59,14 +54,12 @@ void StringExciter::render_noise(Block& out)
 template <class Wave> void StringExciter::render_wave(Block& out, Wave wave)
 {
     for (int string : {0, 1}) {
-        const std::uint32_t p = phase[string], s = step[string];
-        i4 phases(p, p + s, p + 2 * s, p + 3 * s);
+        i4 phases = four_phases(phase[string], step[string]);
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-            const f4 cycles = to_float(phases) * float(1. / whole_cycle);
-            (wave(cycles) * wave_level).store_unaligned(out[string] + i);
-            phases = phases + i4(4 * s);
+            (wave(to_cycles(phases)) * wave_level).store_unaligned(out[string] + i);
+            phases = phases + i4(4 * step[string]);
         }
-        phase[string] = p + BLOCK_SIZE_OVERSAMPLED * s;
+        phase[string] += BLOCK_SIZE_OVERSAMPLED * step[string];
     }
 }
 

@@ -68,6 +68,7 @@ void StringOscillator::init(float, bool is_display, bool nonzero_init_drift)
     if (!is_display && !osc_storage->retrigger.value.b)
         for (const int string : {0, 1}) exciter.set_phase(string, storage->rand_01());
     drift_noise.start(nonzero_init_drift);
+    is_struck = false;
     stiffness_lag.set_rate(0.226f); // of a block: 0.4 % for each sample
     character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
 }

@@ -1,6 +1,6 @@
 #include "common/oscillators/synced_tone.h"
 
-static constexpr float whole_cycle = 4294967296.f;
+#include "common/dsp/phase.h"
 
 void SyncedTone::start(std::uint32_t at)
 {
@@ -30,7 +30,7 @@ void SyncedTone::run_free(ToneBlock& block)
     reference_increment.process_block(block.increment);
     i4 now = std::int32_t(phase);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        const i4 step = to_int_nearest(f4::load(block.increment + i) * whole_cycle);
+        const i4 step = to_int_nearest(f4::load(block.increment + i) * float(whole_cycle));
         const i4 after = now + running_sum(step);
         (after - step).store_unaligned(block.phase + i);
         now = last_lane_everywhere(after);
@@ -45,8 +45,8 @@ void SyncedTone::run_synced(ToneBlock& block, Resets resets)
     increment.process_block(block.increment);
     reference_increment.process_block(reference);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        to_int_nearest(f4::load(block.increment + i) * whole_cycle).store_unaligned(steps + i);
-        to_int_nearest(f4::load(reference + i) * whole_cycle).store_unaligned(reference_steps + i);
+        to_int_nearest(f4::load(block.increment + i) * float(whole_cycle)).store_unaligned(steps + i);
+        to_int_nearest(f4::load(reference + i) * float(whole_cycle)).store_unaligned(reference_steps + i);
     }
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
         block.phase[i] = phase;
