@@ -6,8 +6,8 @@ class StringDelayLine
 public:
     static constexpr float shortest = 7.f, longest = 16284.f; // delays in samples
 
-    // How many samples can be read with that delay before the next have to be written: quads if there are
-    // four.
+    // How many samples can be read with that delay before the next have to be written: whole quads, which
+    // begin at aligned places, as far as there are any.
     static int run_length(float delay)
     {
         const int run = int(delay) - 5;
@@ -16,10 +16,11 @@ public:
 
     // Whatever lies before the first sample written is silence, as far back as delays were announced here.
     void reach_back(float delay);
-    void read(const float* delays, float* out, int count) const;
-    void read_gliding(const float* delays, float* out,
-                      int count) const;          // delays that move evenly: much faster
     void write(const float* samples, int count); // never across a multiple of 64
+
+    // A delay for each sample. When they move evenly, or not at all, the second is much faster.
+    void read(const float* delays, float* out, int count) const;
+    void read_gliding(const float* delays, float* out, int count) const;
 
 private:
     static constexpr int size = 16384, tail = 128;

@@ -179,8 +179,8 @@ void StringOscillator::bend(Block (&delay)[2], float fm_depth)
     }
 }
 
-// excite (string, sample, what is heard of it) gives what goes into the string again, and may change what is
-// heard.
+// What comes out of a string is heard and goes in again. excite (string, sample, what came out) gives what
+// goes in, and may change what is heard.
 template <class Excite>
 void StringOscillator::vibrate(const Block (&delay)[2], bool fm, Block (&sound)[2], Excite excite)
 {
@@ -197,8 +197,7 @@ void StringOscillator::vibrate(const Block (&delay)[2], bool fm, Block (&sound)[
         line[string].reach_back(largest_lane(longest));
     }
 
-    // Nothing that comes in now is heard before a turn is over: until then the samples need not wait for each
-    // other.
+    // What goes in now comes out a turn later: so many samples need not wait for each other.
     const int run = StringDelayLine::run_length(-largest_lane(-shortest));
     for (int from = 0; from < BLOCK_SIZE_OVERSAMPLED; from += run) {
         const int count = std::min(run, BLOCK_SIZE_OVERSAMPLED - from), end = from + count;
