@@ -40,7 +40,7 @@ std::span<const Effect::Heading> ChorusEffect::headings() const
 
 void ChorusEffect::init()
 {
-    line.clear();
+    line.restart(storage->samplerate);
     cuts.restart();
     feedback_gain.restart();
     output.restart();
@@ -57,7 +57,7 @@ void ChorusEffect::update_controls()
     for (int voice = 0; voice < 4; ++voice) {
         const float place = float(phase) + float(voice) / 3.f;
         const float wave = EffectLfo::wave(EffectLfo::triangle, place - std::floor(place));
-        target[voice] = std::min((1.f + swing * wave) * base, float(DelayLine::longest));
+        target[voice] = std::min((1.f + swing * wave) * base, line.longest);
     }
     delay_target = f4::load(target);
 
@@ -82,11 +82,10 @@ void ChorusEffect::read_voices(float* left, float* right)
         f4 sum_left[4], sum_right[4];
         for (int n = 0; n < 4; ++n) {
             now = 0.999f * now + 0.001f * delay_target;
-            alignas(16) float samples[4];
-            now.store(samples);
+            const DelayLine::Places places(line, now);
             sum_left[n] = sum_right[n] = f4::zero();
             for (int voice = 0; voice < 4; ++voice) {
-                const f4 x = line.read_lanes(i + n, samples[voice]);
+                const f4 x = line.read_lanes(i + n, places, voice);
                 sum_left[n] += x * gain_left[voice];
                 sum_right[n] += x * gain_right[voice];
             }

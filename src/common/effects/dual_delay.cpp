@@ -43,8 +43,8 @@ std::span<const Effect::Heading> DualDelayEffect::headings() const
 
 void DualDelayEffect::init()
 {
-    line_left.clear();
-    line_right.clear();
+    line_left.restart(storage->samplerate);
+    line_right.restart(storage->samplerate);
     delay_left.set_rate(0.0001);
     delay_right.set_rate(0.0001);
     delay_left.first_run = delay_right.first_run = true;
@@ -71,7 +71,7 @@ void DualDelayEffect::move_times()
 
     const auto samples = [this](int time, float moved) {
         const float wanted = seconds(time) * storage->samplerate + moved - float(DelayLine::latency);
-        return limit_range(wanted, 0.f, float(DelayLine::longest));
+        return limit_range(wanted, 0.f, line_left.longest);
     };
     delay_left.new_value(samples(left_time, offset));
     delay_right.new_value(samples(is_on(right_time) ? right_time : left_time, -offset));

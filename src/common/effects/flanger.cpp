@@ -40,11 +40,11 @@ static double fraction(double x)
 void FlangerEffect::init()
 {
     for (Channel& channel : channels) {
-        std::fill_n(channel.line.data(), line_size + 1, 0.f);
+        std::fill_n(channel.line.data(), written, 0.f);
         std::fill_n(channel.wave, 4, 0.f);
         std::fill_n(channel.held_random, 4, 0.f);
     }
-    position = 0;
+    position = written = 0;
     phase = 0.;
     note.first_run = true;
     feedback_gain = damping = wet_gain = loudness = {};
@@ -183,6 +183,7 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
         damping.advance();
     }
     lows = lows_now;
+    written = std::min(written + BLOCK_SIZE + 1, line_size + 1); // place 0 is written last
 }
 
 void FlangerEffect::process(float* left, float* right)

@@ -67,6 +67,7 @@ private:
 
     Channel channels[2];
     int position = 0;
+    int written = 0;   // samples of the lines since they were cleared
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
     LinearValueRamp feedback_gain, damping, wet_gain, loudness;

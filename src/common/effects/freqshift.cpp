@@ -28,8 +28,8 @@ std::span<const Effect::Heading> FreqshiftEffect::headings() const
 
 void FreqshiftEffect::init()
 {
-    line_left.clear();
-    line_right.clear();
+    line_left.restart(storage->samplerate);
+    line_right.restart(storage->samplerate);
     delay.set_rate(0.0001);
     delay.first_run = true;
     first_tempo.restart(storage->temposyncratio_inv);
@@ -90,7 +90,7 @@ void FreqshiftEffect::update_controls()
     tune_carriers();
     if (first_tempo.arrives(storage->temposyncratio_inv)) delay.first_run = true;
     const float samples = seconds(time) * storage->samplerate - float(DelayLine::latency);
-    delay.new_value(limit_range(samples, 0.f, float(DelayLine::longest)));
+    delay.new_value(limit_range(samples, 0.f, line_left.longest));
 
     const float amount = std::max(value(feedback), 0.f);
     feedback_gain.set_target(amount * amount * amount);

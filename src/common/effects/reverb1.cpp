@@ -62,6 +62,7 @@ void Reverb1Effect::attach_functions()
 
 void Reverb1Effect::init()
 {
+    pre_delay_line.resize(int(longest_pre_delay * storage->samplerate) + BLOCK_SIZE);
     shape = -1;
     silent_blocks = long_silent;
     peak.reset();
@@ -177,7 +178,7 @@ void Reverb1Effect::process(float* left, float* right)
     add_block(left, right, mono, BLOCK_QUADS);
     mul_block_scalar(mono, 0.5f, mono, BLOCK_QUADS);
     pre_delay_line.write_block(mono);
-    const float delay = std::min(seconds(pre_delay) * storage->samplerate, float(longest_pre_delay));
+    const float delay = std::min(seconds(pre_delay), longest_pre_delay) * storage->samplerate;
     run_lines(pre_delay_line.before(BLOCK_SIZE + int(delay)), wet_left, wet_right);
 
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));

@@ -43,7 +43,7 @@ private:
     static constexpr int line_size = 1 << 15;
     static constexpr int line_stride =
         line_size + 80; // what is read over the end, and a place in the cache for each
-    static constexpr int longest_pre_delay = (1 << 18) - 2 * BLOCK_SIZE;
+    static constexpr float longest_pre_delay = 5.f; // seconds
 
     void clear_lines();
     void update_room();
@@ -57,7 +57,7 @@ private:
     int length[lines] = {}; // in samples
     f4 gain[groups] = {};   // of what goes back into the lines
     f4 damped[groups] = {};
-    BlockRing pre_delay_line{longest_pre_delay + BLOCK_SIZE};
+    BlockRing pre_delay_line;
 
     // What the lines and filters are set to
     int shape = -1;

@@ -59,7 +59,7 @@ static constexpr struct
 
 void RotarySpeakerEffect::init()
 {
-    line.clear();
+    line.restart(storage->samplerate);
     const auto omega = [this](double hertz) {
         return 2. * std::numbers::pi * hertz * storage->dsamplerate_inv;
     };

@@ -14,9 +14,7 @@ class BlockRing
 public:
     static constexpr int overlap = BLOCK_SIZE + 12;
 
-    explicit BlockRing(int longest_delay = 0) { resize(longest_delay); }
-
-    // Forgets everything. Allocates only where the length differs from the present one.
+    // First of all, and to forget everything. Allocates only where the length differs from the present one.
     void resize(int longest_delay)
     {
         int next = 2 * BLOCK_SIZE;
@@ -57,41 +55,64 @@ private:
 };
 
 // A mono delay line whose length may glide: read between the samples through a windowed sinc.
-// Read a block first, then write it.
+// Restart it first; in each block read first, then write.
 class DelayLine
 {
 public:
-    static constexpr int size = 1 << 18;
     static constexpr int taps = 12;
-    static constexpr int latency = 6;           // what is read is older than asked for by so many samples
-    static constexpr int shortest = BLOCK_SIZE; // shorter and longer delays are limited
-    static constexpr int longest = size - taps - 1;
+    static constexpr int latency = 6; // what is read is older than asked for by so many samples
 
-    void clear() { ring.clear(); }
-
-    // The sample that lies so many samples before sample i of the block that is written next. Its value is
-    // the sum of the four lanes: sums() adds up four of them in one go.
-    f4 read_lanes(int i, float delay) const
+    // Forgets everything. There is room for 5.4 seconds at every rate.
+    void restart(float samplerate)
     {
-        delay = std::min(std::max(0.f, delay), float(size));
-        const int whole = std::clamp(int(delay), shortest, longest);
-        const int row = std::clamp(int((float(whole + 1) - delay) * 256.f), 0, 255);
-        const float* samples = ring.before(whole + taps - i);
-        const float* weights = sinc_table_delay[row];
+        int size = 1 << 18;
+        for (float rate = samplerate; rate > 48000.f; rate *= 0.5f) size *= 2;
+        ring.resize(size - BLOCK_SIZE);
+        longest = float(size - taps - 1);
+    }
+
+    // Shorter and longer delays than these are limited.
+    static constexpr float shortest = float(BLOCK_SIZE);
+    float longest = shortest;
+
+    // Where to find the samples for four delays.
+    struct Places
+    {
+        std::int32_t whole[4], row[4]; // samples; steps of a 256th back from the next one
+
+        Places(const DelayLine& line, f4 delay)
+        {
+            const i4 samples = to_int_truncated(clamp(delay, shortest, line.longest));
+            const f4 rest = (to_float(samples) + 1.f - delay) * 256.f;
+            samples.store_unaligned(whole);
+            to_int_truncated(clamp(rest, 0.f, 255.f)).store_unaligned(row);
+        }
+    };
+
+    // What lies one of the four delays before sample i of the block that is written next. Its value is the
+    // sum of the four lanes: sums() adds up four of them in one go.
+    f4 read_lanes(int i, const Places& places, int n) const
+    {
+        const float* samples = ring.before(places.whole[n] + taps - i);
+        const float* weights = sinc_table_delay[places.row[n]];
         return f4::load_unaligned(samples) * f4::load_unaligned(weights) +
                f4::load_unaligned(samples + 4) * f4::load_unaligned(weights + 4) +
                f4::load_unaligned(samples + 8) * f4::load_unaligned(weights + 8);
     }
+
+    // A block with a delay for each sample.
     void read_block(const float* delays, float* out) const
     {
-        for (int i = 0; i < BLOCK_SIZE; i += 4)
-            sums(read_lanes(i, delays[i]), read_lanes(i + 1, delays[i + 1]), read_lanes(i + 2, delays[i + 2]),
-                 read_lanes(i + 3, delays[i + 3]))
+        for (int i = 0; i < BLOCK_SIZE; i += 4) {
+            const Places places(*this, f4::load_unaligned(delays + i));
+            sums(read_lanes(i, places, 0), read_lanes(i + 1, places, 1), read_lanes(i + 2, places, 2),
+                 read_lanes(i + 3, places, 3))
                 .store(out + i);
+        }
     }
 
     void write_block(const float* block) { ring.write_block(block); }
 
 private:
-    BlockRing ring{size - BLOCK_SIZE};
+    BlockRing ring;
 };

@@ -1,31 +1,41 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdlib>
-#include <memory>
-#include <new>
+#include "platform/memory.h"
 
-// Large zeroed memory as the system hands it out: pages cost nothing before they are touched, so an effect
-// with megabytes of delay is there at once. Use it in place of arrays from some 64 kB on.
+#include <cstddef>
+#include <new>
+#include <utility>
+
+// Large zeroed memory that is there at once, whatever its size: for delay lines and the like of effects,
+// which are created while sound plays.
 template <class T> class ZeroedArray
 {
 public:
-    explicit ZeroedArray(std::size_t count = 0)
-        : items(count ? static_cast<T*>(std::calloc(count, sizeof(T))) : nullptr), count(count)
+    explicit ZeroedArray(std::size_t count = 0) : count(count)
     {
-        if (count && !items) throw std::bad_alloc();
+        if (count == 0) return;
+        items = static_cast<T*>(platform::allocate_pages(count * sizeof(T)));
+        if (!items) throw std::bad_alloc();
     }
+    ZeroedArray(ZeroedArray&& other) noexcept
+        : items(std::exchange(other.items, nullptr)), count(std::exchange(other.count, 0))
+    {
+    }
+    ZeroedArray& operator=(ZeroedArray&& other) noexcept
+    {
+        std::swap(items, other.items);
+        std::swap(count, other.count);
+        return *this;
+    }
+    ~ZeroedArray() { platform::free_pages(items, count * sizeof(T)); }
+
     std::size_t size() const { return count; }
-    T* data() { return items.get(); }
-    const T* data() const { return items.get(); }
-    T& operator[](std::size_t i) { return items.get()[i]; }
-    const T& operator[](std::size_t i) const { return items.get()[i]; }
+    T* data() { return items; }
+    const T* data() const { return items; }
+    T& operator[](std::size_t i) { return items[i]; }
+    const T& operator[](std::size_t i) const { return items[i]; }
 
 private:
-    struct Free
-    {
-        void operator()(T* p) const { std::free(p); }
-    };
-    std::unique_ptr<T[], Free> items;
+    T* items = nullptr;
     std::size_t count;
 };
