@@ -88,11 +88,15 @@ TEST(Tape, MagnetisationFollowsTheHysteresisEquation)
             alignas(16) float field[4];
             for (int n = 0; n < 4; ++n)
                 field[n] = float(0.3 * std::sin(0.0031 * (i + n)) + 0.1 * std::sin(0.11 * (i + n)));
-            const auto steps = model.prepare(f4::load(field), curve);
+            double expected[4];
+            for (int n = 0; n < 4; ++n) expected[n] = plain.process(field[n]);
+            alignas(16) float opposite[4];
+            (-f4::load(field)).store(opposite);
+            model.process(field, opposite, curve);
             for (int n = 0; n < 4; ++n) {
-                const double expected = plain.process(field[n]);
-                error = std::max(error, std::abs(model.process(steps, n) - expected));
-                largest = std::max(largest, std::abs(expected));
+                error =
+                    std::max({error, std::abs(field[n] - expected[n]), std::abs(opposite[n] + expected[n])});
+                largest = std::max(largest, std::abs(expected[n]));
             }
         }
         EXPECT_LT(error, 0.003 * largest) << curve.saturation;

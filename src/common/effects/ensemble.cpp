@@ -47,7 +47,7 @@ void BBDEnsembleEffect::init()
     feedback_filter[1].coeff_highpass(omega, 0.5411841);
     output.restart();
     returned = f4::zero();
-    filtered_hertz = 0.f;
+    cutoff_hertz = 0.f;
     circuit_share = 0.f;
     present_type = -1;
 }
@@ -64,11 +64,23 @@ float BBDEnsembleEffect::filter_cutoff_hz() const
     return std::min(hertz * fast_exp2(0.75f * fast_log2(clock() * 0.01f)), 25000.f);
 }
 
+// A sudden change takes a few blocks, so that it doesn't click.
+void BBDEnsembleEffect::update_filters()
+{
+    const float wanted = filter_cutoff_hz();
+    if (wanted == cutoff_hertz) return;
+    const bool is_near = std::fabs(wanted - cutoff_hertz) < 0.01f * wanted;
+    cutoff_hertz = cutoff_hertz == 0.f || is_near ? wanted : 0.75f * cutoff_hertz + 0.25f * wanted;
+    input_filter.coeff_lowpass(2. * pi * cutoff_hertz * storage->dsamplerate_inv, 0.7071);
+    brigades.set_cutoff(cutoff_hertz);
+}
+
 // With both depths at 100 % the lines swing between a twentieth and nearly twice their length at rest.
 void BBDEnsembleEffect::update_delays(int stages)
 {
     const auto advance = [this](float& phase, int frequency) {
-        phase += cycles_per_block(frequency);
+        const float hertz = fast_exp2(limit_range(value(frequency), -7.64386f, 5.322f)); // up to 40
+        phase += hertz * float(BLOCK_SIZE) * storage->samplerate_inv;
         phase -= std::floor(phase);
         return fast_sin_2pi(phase + f4(0.f, 1.f / 3.f, 1.f / 3.f, 2.f / 3.f));
     };
@@ -126,13 +138,7 @@ void BBDEnsembleEffect::process(float* left, float* right)
         if (!is_digital) brigades.set_stages(stages);
         present_type = new_type;
     }
-
-    const float hertz = filter_cutoff_hz();
-    if (hertz != filtered_hertz) {
-        input_filter.coeff_lowpass(2. * pi * hertz * storage->dsamplerate_inv, 0.7071);
-        brigades.set_cutoff(hertz);
-        filtered_hertz = hertz;
-    }
+    update_filters();
 
     const float returning = limit_range(value(feedback), 0.f, 1.f);
     if (is_digital) {

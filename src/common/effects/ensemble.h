@@ -40,6 +40,7 @@ private:
 
     float clock() const; // kHz
     float filter_cutoff_hz() const;
+    void update_filters();
     void update_delays(int stages);
     template <class Lines> void run(Lines&, float feedback_gain, float* left, float* right);
     void saturate();
@@ -56,7 +57,7 @@ private:
     f4 delay = 0.f, next_delay = 0.f; // in samples, at the start and at the end of the block
     f4 returned = 0.f;
     float phase_1 = 0.f, phase_2 = 0.f;
-    float filtered_hertz = 0.f; // of the filters' coefficients
+    float cutoff_hertz = 0.f; // of the filters' coefficients
     float circuit_share = 0.f;
     int present_type = -1;
 };

@@ -119,13 +119,14 @@ static inline f4 quick_tanh(f4 x)
     return tanh_pade(clamp(x, -5.f, 5.f));
 }
 
-// The gate decides how much of the cell's memory stays and how much of it meets the input.
+// The gate shares the output out: so much of what the cell remembers, the rest from the input and that
+// together.
 inline f4 NeuronEffect::gated_cell(f4 input, f4 remembered, const Settings& s)
 {
     const f4 opening = s.feedback_gate * remembered + (s.input_gate * input + s.gate_bias);
-    const f4 gate = 0.5f + 0.5f * quick_tanh(0.5f * opening); // 1 / (1 + e^-opening)
-    const f4 candidate = quick_tanh(s.feedback * remembered * gate + s.input * input);
-    return candidate + gate * (remembered - candidate);
+    const f4 half = 0.5f * quick_tanh(0.5f * opening); // the gate is 0.5 + half, that is 1 / (1 + e^-opening)
+    const f4 kept = (0.5f + half) * remembered;
+    return kept + (0.5f - half) * quick_tanh(s.feedback * kept + s.input * input);
 }
 
 void NeuronEffect::process_oversampled()

@@ -107,7 +107,7 @@ void TapeChew::process(float* left, float* right, float frequency, float depth, 
 
     mix.set_target_value(is_crinkled ? 1.f : 0.f);
     power.set_target_value(1.f + depth * (1.f + 2.f * random.draw_01()));
-    if (is_crinkled || mix.is_smoothing()) {
+    if (depth > 0.f && (is_crinkled || mix.is_smoothing())) {
         alignas(16) float mixes[BLOCK_SIZE], powers[BLOCK_SIZE];
         for (float& value : mixes) value = mix.get_next_value();
         for (float& value : powers) value = power.get_next_value();

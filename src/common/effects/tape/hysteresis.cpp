@@ -7,6 +7,7 @@ namespace tarndsp
 {
 static constexpr float pinning = 0.47875f; // how much field it takes to move the magnetisation
 static constexpr float coupling = 0.0016f; // how much the magnetisation adds to the field
+static constexpr float runaway = 20.f;
 
 // The curve (coth q - 1 / q) and its slope, for q from 0 to 1e5.
 static inline void langevin(f4 q, f4& curve, f4& slope)
@@ -28,16 +29,15 @@ static inline void langevin(f4 q, f4& curve, f4& slope)
 // The trapezoid rule over one sample, M - M' = change F(M) + change' F(M'), solved for the magnetisation M.
 // F is the pull towards the curve, held back by the pinning, plus the reversible part. All but M is known
 // beforehand; the little that M adds to the field is taken to first order.
-TapeHysteresisModel::Steps TapeHysteresisModel::prepare(f4 field, const TapeCurve& tape)
+inline TapeHysteresisModel::Pull TapeHysteresisModel::prepare(f4 field, Field& before, const TapeCurve& tape)
 {
     // change = 1.75 / 1.9 (field - field') - 0.75 change', for four samples in a row
-    const f4 before = shift_lanes<1>(field) | f4::load_single(last_field.first());
-    f4 change = 0.921052632f * (field - before);
+    f4 change = 0.921052632f * (field - (shift_lanes<1>(field) | f4::load_single(before.last.first())));
     change += -0.75f * shift_lanes<1>(change);
     change += 0.5625f * shift_lanes<2>(change);
-    change += f4(-0.75f, 0.5625f, -0.421875f, 0.31640625f) * last_change;
-    last_field = last_lane_everywhere(field);
-    last_change = last_lane_everywhere(change);
+    change += f4(-0.75f, 0.5625f, -0.421875f, 0.31640625f) * before.last_change;
+    before.last = last_lane_everywhere(field);
+    before.last_change = last_lane_everywhere(change);
 
     f4 curve, slope;
     langevin(min(abs(field) * tape.steepness, 1e5f), curve, slope);
@@ -52,31 +52,49 @@ TapeHysteresisModel::Steps TapeHysteresisModel::prepare(f4 field, const TapeCurv
     const f4 pull = push * resistance * (1.f + feedback);
     const f4 bend = pull * resistance * resistance * (pinning * coupling / (1.f - tape.reversible));
 
-    Steps steps;
-    (target ^ direction).store(steps.curve);
-    ((1.f - feedback) ^ direction).store(steps.slope);
-    (pull ^ direction).store(steps.pull);
-    (bend ^ direction).store(steps.bend);
-    reversible.store(steps.reversible);
-    return steps;
+    return {.curve = target ^ direction,
+            .slope = (1.f - feedback) ^ direction,
+            .pull = pull ^ direction,
+            .bend = bend ^ direction,
+            .reversible = reversible};
 }
 
 // The field only pushes towards the curve, never away from it.
-float TapeHysteresisModel::process(const Steps& steps, int i)
+void TapeHysteresisModel::process(float* left, float* right, const TapeCurve& tape)
 {
-    const float start = magnetisation + increment;
-    const float distance = std::max(steps.curve[i] - steps.slope[i] * start, 0.f);
-    increment = steps.reversible[i] + distance * (steps.pull[i] + distance * steps.bend[i]);
-    magnetisation = start + increment;
-    if (!(std::fabs(magnetisation) < 20.f)) magnetisation = increment = 0.f;
-    return magnetisation;
+    const Pull l = prepare(f4::load(left), fields[0], tape), r = prepare(f4::load(right), fields[1], tape);
+    f4 curve[4], slope[4], pull[4], bend[4], reversible[4], result[4];
+    const auto pair = [](f4 from_left, f4 from_right, f4(&samples)[4]) {
+        samples[0] = samples[2] = from_left;
+        samples[1] = samples[3] = from_right;
+        transpose(samples[0], samples[1], samples[2], samples[3]);
+    };
+    pair(l.curve, r.curve, curve);
+    pair(l.slope, r.slope, slope);
+    pair(l.pull, r.pull, pull);
+    pair(l.bend, r.bend, bend);
+    pair(l.reversible, r.reversible, reversible);
+
+    for (int i = 0; i < 4; ++i) {
+        const f4 start = magnetisation + increment;
+        const f4 distance = max(curve[i] - slope[i] * start, 0.f);
+        increment = reversible[i] + distance * (pull[i] + distance * bend[i]);
+        magnetisation = start + increment;
+        result[i] = magnetisation & (abs(magnetisation) < runaway);
+    }
+    const f4 sane = abs(magnetisation) < runaway;
+    magnetisation = magnetisation & sane;
+    increment = increment & sane;
+    transpose(result[0], result[1], result[2], result[3]);
+    (tape.level * result[0]).store(left);
+    (tape.level * result[1]).store(right);
 }
 
 void TapeHysteresisProcessor::prepare(double samplerate)
 {
     oversampler.reset();
     for (SmoothedValue* parameter : {&drive, &saturation, &bias}) parameter->restart();
-    for (TapeHysteresisModel& channel : model) channel.reset();
+    model.reset();
     dc_blocker.reset();
     dc_blocker.coeff_highpass(35. / samplerate, 0.707);
 }
@@ -105,13 +123,7 @@ void TapeHysteresisProcessor::process(float* left, float* right)
     for (int i = 0; i < oversampler.block_size; i += oversampler.factor) {
         if (i == 0 || drive.is_smoothing() || saturation.is_smoothing() || bias.is_smoothing())
             tape = next_curve();
-        float *const l = oversampler.left + i, *const r = oversampler.right + i;
-        const auto left_steps = model[0].prepare(f4::load(l), tape);
-        const auto right_steps = model[1].prepare(f4::load(r), tape);
-        for (int n = 0; n < oversampler.factor; ++n) {
-            l[n] = tape.level * model[0].process(left_steps, n);
-            r[n] = tape.level * model[1].process(right_steps, n);
-        }
+        model.process(oversampler.left + i, oversampler.right + i, tape);
     }
     oversampler.down(left, right);
     dc_blocker.process_block(left, right);

@@ -17,27 +17,31 @@ struct TapeCurve
     float level;      // makes up for what these do to the loudness
 };
 
-// The magnetisation of one channel. The field decides nearly everything, so it is worked out for four samples
-// at once; what is left for each sample takes a few operations.
+// The magnetisation under both channels. The field decides nearly everything, so that is worked out for four
+// samples at once; what is left for each sample takes a few operations.
 class TapeHysteresisModel
 {
 public:
-    struct Steps // of four samples
-    {
-        alignas(16) float curve[4],
-            slope[4]; // where the magnetisation is pulled to, less slope times where it is
-        alignas(16) float pull[4], bend[4]; // how far it goes for that distance, and for its square
-        alignas(16) float reversible[4];
-    };
-
     void reset() { *this = {}; }
-    Steps prepare(f4 field, const TapeCurve& tape);
-    float process(const Steps&, int sample);
+    void process(float* left, float* right,
+                 const TapeCurve& tape); // four samples, from field to magnetisation
 
 private:
-    f4 last_field = f4::zero(), last_change = f4::zero();
-    float magnetisation = 0.f;
-    float increment = 0.f; // of the last sample: the next one goes on from its half way
+    struct Field
+    {
+        f4 last = f4::zero(), last_change = f4::zero(); // in all lanes
+    };
+    struct Pull
+    {
+        f4 curve, slope; // where the magnetisation is drawn to, less slope times where it is
+        f4 pull, bend;   // how far it goes for that distance, and for its square
+        f4 reversible;
+    };
+    static Pull prepare(f4 field, Field& before, const TapeCurve& tape);
+
+    Field fields[2];
+    f4 magnetisation = f4::zero(); // lanes: left, right
+    f4 increment = f4::zero();     // of the last sample: the next one goes on from its half way
 };
 
 // Both channels at four times the rate.
@@ -55,7 +59,7 @@ private:
 
     Oversampler<2> oversampler;
     SmoothedValue drive{glide}, saturation{glide}, bias{glide};
-    TapeHysteresisModel model[2];
+    TapeHysteresisModel model;
     BiquadFilter dc_blocker;
 };
 }
