@@ -21,6 +21,12 @@ TEST(EffectsOfOldPatches, SoundAsTheyDid)
         {fxt_reverb1, 15, {{5, 1, true}, {8, 1, true}}},
         {fxt_phaser, 13, {{8, 4}, {7, 0}}},
         {fxt_phaser, 15, {{10, 1}, {3, 1, true}}},
+        {fxt_distortion, 15, {{3, 1, true}, {9, 1, true}}},
+        {fxt_eq, 12, {{10, 1}}},
+        {fxt_eq, 15, {{0, 1, true}, {3, 1, true}, {6, 1, true}}},
+        {fxt_conditioner, 15, {{0, 1, true}, {1, 1, true}}},
+        {fxt_vocoder, 10, {{8, 0}, {9, 0}, {10, 0}, {11, 1}}},
+        {fxt_ring_modulator, 15, {{6, 1, true}, {7, 1, true}}},
         {fxt_rotary, 12, {{3, 0.7f}, {4, 0}, {4, 0, true}, {5, 0}, {6, 1}, {7, 1}}},
     };
     for (const auto& c : cases)

@@ -44,7 +44,8 @@ struct EffectPlayer
     }
 
     // Plays so many blocks of signal (side, sample) and keeps only what came out this time.
-    template <class Signal> void play(int blocks, Signal&& signal)
+    template <class Signal> void play(int blocks, Signal&& signal) { play(blocks, signal, signal); }
+    template <class Signal, class SideChain> void play(int blocks, Signal&& signal, SideChain&& side_chain)
     {
         copy_values();
         left.clear();
@@ -52,8 +53,10 @@ struct EffectPlayer
         for (int block = 0; block < blocks; ++block, played += BLOCK_SIZE) {
             alignas(16) float sides[2][BLOCK_SIZE];
             for (int side = 0; side < 2; ++side)
-                for (int i = 0; i < BLOCK_SIZE; ++i)
-                    storage.audio_in_non_os[side][i] = sides[side][i] = float(signal(side, played + i));
+                for (int i = 0; i < BLOCK_SIZE; ++i) {
+                    sides[side][i] = float(signal(side, played + i));
+                    storage.audio_in_non_os[side][i] = float(side_chain(side, played + i));
+                }
             effect->process(sides[0], sides[1]);
             left.insert(left.end(), sides[0], sides[0] + BLOCK_SIZE);
             right.insert(right.end(), sides[1], sides[1] + BLOCK_SIZE);

@@ -52,6 +52,8 @@ void DistortionEffect::init()
     drive_ramp.set_both(0.f); // fades in
     output_ramp.set_both(0.f);
     last_output = 0.;
+    dc_blocker.reset();
+    dc_blocker.coeff_highpass(2. * std::numbers::pi * 5. * storage->dsamplerate_inv, 0.707);
     first_decimator.reset();
     second_decimator.reset();
 }
@@ -73,6 +75,7 @@ void DistortionEffect::process(float* left, float* right)
     first_decimator.downsample_block(shaped_left, shaped_right, 4 * BLOCK_SIZE);
     second_decimator.downsample_block(shaped_left, shaped_right, 2 * BLOCK_SIZE);
     output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
+    if (int_value(model) == digital) dc_blocker.process_block(left, right);
     post_band.process(left, right);
 }
 
@@ -142,20 +145,26 @@ struct Digital
 void DistortionEffect::shape(const float* left, const float* right, OversampledBlock& left_out,
                              OversampledBlock& right_out)
 {
+    const auto shape_with = [&](auto shaper) {
+        if (value(feedback) == 0.f)
+            run_loop<false>(shaper, left, right, left_out, right_out);
+        else
+            run_loop<true>(shaper, left, right, left_out, right_out);
+    };
     switch (const int kind = int_value(model)) {
-    case 3:
-        return shape_with(Sine(), left, right, left_out, right_out);
-    case 4:
-        return shape_with(Digital(), left, right, left_out, right_out);
+    case sine:
+        return shape_with(Sine());
+    case digital:
+        return shape_with(Digital());
     default:
-        return shape_with(FromTable{TableShaper(kind == 1 || kind == 2 ? kind + 1 : 1)}, left, right,
-                          left_out, right_out);
+        return shape_with(FromTable{TableShaper(kind == hard || kind == asymmetric ? kind + 1 : 1)});
     }
 }
 
-template <class Shaper>
-void DistortionEffect::shape_with(Shaper shaper, const float* left, const float* right,
-                                  OversampledBlock& left_out, OversampledBlock& right_out)
+// Without feedback no sample waits for the one before it, which more than doubles the speed.
+template <bool feeds_back, class Shaper>
+void DistortionEffect::run_loop(Shaper shaper, const float* left, const float* right,
+                                OversampledBlock& left_out, OversampledBlock& right_out)
 {
     alignas(16) float gain[BLOCK_SIZE];
     drive_ramp.store_block(gain, BLOCK_QUADS);
@@ -167,7 +176,7 @@ void DistortionEffect::shape_with(Shaper shaper, const float* left, const float*
         const d2 input(left[i], right[i]);
         const d2 dither = i < BLOCK_SIZE / 2 ? -1e-8 : 1e-8; // keeps the loop out of denormal numbers
         for (int j = oversampling * i; j < oversampling * (i + 1); ++j) {
-            const d2 x = before.process(input + amount * output);
+            const d2 x = before.process(feeds_back ? input + amount * output : input);
             output = after.process(to_double(shaper(to_float(x), gain[i])) + dither);
             left_out[j] = float(output.first());
             right_out[j] = float(output.second());

@@ -40,6 +40,14 @@ private:
         output_gain,
         model
     };
+    enum Models // one less than the waveshapers' numbers
+    {
+        soft,
+        hard,
+        asymmetric,
+        sine,
+        digital
+    };
     static constexpr int oversampling = 4;
     using OversampledBlock = float[oversampling * BLOCK_SIZE];
 
@@ -61,13 +69,14 @@ private:
     void set_band(PeakBand&, int gain, int frequency, int bandwidth);
     void shape(const float* left, const float* right, OversampledBlock& left_out,
                OversampledBlock& right_out);
-    template <class Shaper>
-    void shape_with(Shaper, const float* left, const float* right, OversampledBlock& left_out,
-                    OversampledBlock& right_out);
+    template <bool feeds_back, class Shaper>
+    void run_loop(Shaper, const float* left, const float* right, OversampledBlock& left_out,
+                  OversampledBlock& right_out);
 
     PeakBand pre_band, post_band;
     HighCut pre_cut, post_cut;
     BlockLinearInterpolator drive_ramp{BLOCK_SIZE}, output_ramp{BLOCK_SIZE};
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
+    BiquadFilter dc_blocker; // "Digital" has no step at zero: it holds the one above or below
 };

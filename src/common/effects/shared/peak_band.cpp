@@ -1,27 +1,17 @@
 #include "common/effects/shared/peak_band.h"
 
+#include <cmath>
 #include <numbers>
 
-// The filter's glide has come within -140 dB of its target then.
-static constexpr int glide_blocks = 128;
-
-void PeakBand::restart()
-{
-    *this = {};
-}
-
+// The filter's own glide is good for small steps, but falls to 0 dB like a stone.
 void PeakBand::set(double hertz, float octaves, float decibels, double samplerate_inv)
 {
+    static constexpr float inaudible = 0.001f;
+    const float glided = gain.next(decibels);
+    if (std::fabs(glided - decibels) > inaudible) decibels = glided;
+
     const Settings wanted = {2. * std::numbers::pi * hertz * samplerate_inv, octaves, decibels};
     if (wanted == settings) return;
     settings = wanted;
     filter.coeff_peak_eq(wanted.omega, octaves, decibels);
-    if (decibels != 0.f) blocks_to_flat = glide_blocks;
-}
-
-void PeakBand::process(float* left, float* right)
-{
-    if (blocks_to_flat == 0) return;
-    filter.process_block(left, right);
-    if (settings.decibels == 0.f && --blocks_to_flat == 0) filter.flush();
 }

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
+#include "common/effects/shared/block_lag.h"
 
-// One band of an equaliser: raises or lowers what lies around a frequency. Changes glide, and a band at 0 dB
-// costs nothing: switch bands off by setting them to that.
+// One band of an equaliser: raises or lowers what lies around a frequency. Changes glide, and a band that
+// stays at 0 dB costs nothing: switch bands off by setting them to that.
 class PeakBand
 {
 public:
-    void restart(); // silent; the next settings hold at once
+    void restart() { *this = {}; } // silent; the next settings hold at once
     void set(double hertz, float octaves, float decibels, double samplerate_inv); // once per block
-    void process(float* left, float* right);
+    void process(float* left, float* right) { filter.process_block(left, right); }
 
 private:
     struct Settings
@@ -20,6 +21,6 @@ private:
     };
 
     BiquadFilter filter;
-    Settings settings = {};
-    int blocks_to_flat = 0; // until nothing is left of the last gain
+    BlockLag gain;
+    Settings settings = {-1., 0.f, 0.f};
 };
