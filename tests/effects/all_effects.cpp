@@ -131,6 +131,16 @@ TEST_P(AllEffects, FallSilentAfterTheirInput)
     EXPECT_LT(last, 1e-4f);
 }
 
+// Stopping all sound must stop theirs.
+TEST_P(AllEffects, AreSilentAfterReset)
+{
+    EffectPlayer player(GetParam());
+    player.play(1500, music);
+    player.effect->reset();
+    player.play_silence(1500);
+    EXPECT_LT(std::max(peak(player.left), peak(player.right)), 1e-4f);
+}
+
 TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
 {
     EffectPlayer player(GetParam());
