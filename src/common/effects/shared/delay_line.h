@@ -12,7 +12,10 @@
 class BlockRing
 {
 public:
-    static constexpr int overlap = BLOCK_SIZE + 12;
+    static constexpr int overlap = BLOCK_SIZE + 12; // what lies in a row
+
+    BlockRing() = default;
+    explicit BlockRing(int longest_delay) { resize(longest_delay); }
 
     // First of all, and to forget everything. Allocates only where the length differs from the present one.
     void resize(int longest_delay)
@@ -28,15 +31,19 @@ public:
         }
     }
 
+    // Takes no time: what was written before is never read again.
     void clear()
     {
-        std::fill_n(memory.data(), written, 0.f);
-        std::fill_n(memory.data() + size, written ? overlap : 0, 0.f);
+        if (written > 0) std::fill_n(memory.data() + size - overlap, 2 * overlap, 0.f);
         written = position = 0;
     }
 
     // From so many samples before the block that is written next.
-    const float* before(int samples) const { return memory.data() + ((position - samples) & (size - 1)); }
+    const float* before(int samples) const
+    {
+        if (samples - overlap >= written) return silence;
+        return memory.data() + ((position - samples) & (size - 1));
+    }
 
     void write_block(const float* block)
     {
@@ -51,7 +58,9 @@ private:
     ZeroedArray<float> memory;
     int size = 0; // a power of two
     int position = 0;
-    int written = 0; // since the last clear; what lies behind is still zero
+    int written = 0; // since the last clear
+
+    alignas(16) static constexpr float silence[overlap] = {};
 };
 
 // A mono delay line whose length may glide: read between the samples through a windowed sinc.
