@@ -170,9 +170,7 @@ int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_m
         for (int unused = lanes; unused % 4 != 0; ++unused)
             for (QuadFilterUnitState& unit : blocks[unused / 4].unit) unit.active[unused % 4] = 0;
 
-        const FilterBlockFunction run = get_filter_block_function(stage);
-        for (int group = 0; group * 4 < lanes; ++group)
-            run(blocks[group], stage, sceneout[scene][0], sceneout[scene][1]);
+        render_filter_groups(blocks, (lanes + 3) / 4, stage, sceneout[scene][0], sceneout[scene][1]);
     }
     if (scene == 0 && storage.active_audio_input_oscillators > 0)
         for (int channel = 0; channel < 2; ++channel)

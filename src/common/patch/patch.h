@@ -31,7 +31,7 @@ public:
     std::atomic<bool> routings_changed{true}; // raised by whoever changes a list of routings
     std::string name, category, author, comment;
     char custom_controller_label[n_macros][16];
-    int streaming_revision = 0; // of the patch last read
+    int streaming_revision = current_revision; // of the patch last read
     bool correctly_tuned_comb_filter = true;
     bool custom_editor_open[n_scenes][n_lfos] = {}; // per scene and oscillator; never saved
     int hardclip_mode_global = 1;                   // 1 at +18 dBFS, 2 at 0 dBFS, anything else off

@@ -1,0 +1,185 @@
+// Which notes are heard: play modes, priorities, pedals, scenes, channels and the limit of voices.
+#include "player.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr float silence = -1.f;
+
+// "60+ 64+ 64-": keys that go down and up.
+void press(Player& player, const char* keys)
+{
+    for (const char* at = keys; *at; ++at) {
+        const int key = std::atoi(at);
+        while (*at != '+' && *at != '-') ++at;
+        if (*at == '+')
+            player.synth.play_note(0, key, 100, 0.f);
+        else
+            player.synth.release_note(0, key, 64);
+        player.play(0.02f);
+        if (at[1] == ' ') ++at;
+    }
+}
+}
+
+TEST(Notes, MonophonicScenesReturnToTheKeyThatTheirPriorityNames)
+{
+    enum
+    {
+        legacy,
+        last,
+        high,
+        low
+    };
+    const struct
+    {
+        PlayMode mode;
+        int priority;
+        const char* keys;
+        float heard;
+    } cases[] = {
+        {pm_mono, last, "60+ 64+", 64},
+        {pm_mono, last, "60+ 64+ 64-", 60},
+        {pm_mono, last, "60+ 67+ 64+ 64-", 67},
+        {pm_mono, last, "60+ 67+ 64+ 67- 64-", 60},
+        {pm_mono, legacy, "67+ 60+ 64+ 64-", 67},
+        {pm_mono, high, "67+ 60+", 67},
+        {pm_mono, high, "67+ 60+ 67-", 60},
+        {pm_mono, low, "60+ 67+", 60},
+        {pm_mono, low, "60+ 64+ 67+ 60-", 64},
+        {pm_mono, last, "60+ 60-", silence},
+        {pm_mono_single_trigger, last, "60+ 64+", 64},
+        {pm_mono_single_trigger, last, "60+ 64+ 64-", 60},
+        {pm_mono_single_trigger, low, "60+ 64+", 60},
+        {pm_mono_single_trigger, last, "60+ 64+ 64- 60-", silence},
+        {pm_mono_fingered, last, "60+ 64+ 64-", 60},
+        {pm_mono_single_trigger_fingered, last, "60+ 64+ 60-", 64},
+        {pm_latch, last, "60+ 60-", 60},
+        {pm_latch, last, "60+ 60- 64+ 64-", 64},
+    };
+    for (const auto& c : cases) {
+        Player player;
+        player.set(player.patch.scene[0].polymode, c.mode);
+        player.patch.scene[0].mono_voice_priority = c.priority;
+        press(player, c.keys);
+        EXPECT_NEAR(player.key_now(), c.heard, 0.01f)
+            << "mode " << c.mode << ", priority " << c.priority << ": " << c.keys;
+    }
+}
+
+TEST(Notes, GlidesStartWhereTheModeSays)
+{
+    const struct
+    {
+        PlayMode mode;
+        const char* keys;
+        bool glides;
+    } cases[] = {
+        {pm_poly, "48+ 48- 72+", true},
+        {pm_mono, "48+ 48- 72+", true},
+        {pm_mono_fingered, "48+ 48- 72+", false},
+        {pm_mono_fingered, "48+ 72+", true},
+        {pm_mono_single_trigger_fingered, "48+ 48- 72+", false},
+        {pm_mono_single_trigger_fingered, "48+ 72+", true},
+    };
+    for (const auto& c : cases) {
+        Player player;
+        player.set(player.patch.scene[0].polymode, c.mode);
+        player.patch.scene[0].portamento.value.f = 0.f; // one second
+        press(player, c.keys);
+        player.play(0.15f);
+        player.play(0.05f);
+        const float key = Player::key(player.heard);
+        EXPECT_EQ(key < 66.f, c.glides) << "mode " << c.mode << ", " << c.keys << ": " << key;
+        player.play(1.f);
+        EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
+    }
+}
+
+TEST(Notes, ThePedalHoldsWhatWasReleased)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.release_note(0, 60, 0);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+
+    // Played again, the key itself holds the note.
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.synth.channel_controller(0, 64, 0);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.synth.release_note(0, 60, 0);
+    EXPECT_EQ(player.key_now(), silence);
+}
+
+TEST(Notes, FindTheirScene)
+{
+    const struct
+    {
+        SceneMode mode;
+        int active, split, channel, key;
+        bool plays[n_scenes];
+    } cases[] = {
+        {sm_single, 0, 60, 0, 70, {true, false}},        {sm_single, 1, 60, 0, 70, {false, true}},
+        {sm_split, 0, 60, 0, 59, {true, false}},         {sm_split, 0, 60, 0, 60, {false, true}},
+        {sm_dual, 0, 60, 0, 60, {true, true}},           {sm_dual, 0, 60, 1, 60, {true, false}},
+        {sm_dual, 0, 60, 2, 60, {false, true}},          {sm_channel_split, 0, 24, 3, 60, {true, false}},
+        {sm_channel_split, 0, 24, 4, 60, {false, true}},
+    };
+    for (const auto& c : cases) {
+        Player player;
+        player.set(player.patch.scenemode, c.mode);
+        player.set(player.patch.scene_active, c.active);
+        player.set(player.patch.splitkey, c.split);
+        player.play(0.01f);
+        player.synth.play_note(c.channel, c.key, 100, 0.f);
+        player.play(0.1f);
+        for (int scene = 0; scene < n_scenes; ++scene)
+            EXPECT_EQ(Player::level(player.scene_heard[scene]) > 1e-3f, c.plays[scene])
+                << "mode " << c.mode << ", channel " << c.channel << ", key " << c.key << ", scene " << scene;
+    }
+}
+
+TEST(Notes, TheLimitOfVoicesStealsTheOldest)
+{
+    Player player;
+    player.set(player.patch.polylimit, 4);
+    for (int key = 60; key < 68; ++key) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.play(0.1f);
+    }
+    EXPECT_EQ(player.synth.editor.voice_count, 4);
+    for (int key = 64; key < 67; ++key) player.synth.release_note(0, key, 0);
+    EXPECT_NEAR(player.key_now(), 67.f, 0.01f) << "the last one is still held";
+}
+
+TEST(Notes, AreTunedByHostsAndChannels)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 50.f);
+    EXPECT_NEAR(player.key_now(), 60.5f, 0.01f);
+    player.synth.pitch_bend(0, 8191);
+    EXPECT_NEAR(player.key_now(), 62.5f, 0.01f) << "two semitones of bend";
+
+    // With MPE each channel bends its own note, 48 semitones to either side.
+    player.synth.all_notes_off();
+    player.synth.pitch_bend(0, 0);
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
+        player.synth.channel_controller(0, controller, value);
+    player.synth.play_note(3, 60, 100, 0.f);
+    player.synth.pitch_bend(3, 1024);
+    player.synth.pitch_bend(4, 8191);
+    EXPECT_NEAR(player.key_now(), 66.f, 0.01f);
+}
+
+TEST(Notes, ForeignNumbersAreIgnored)
+{
+    Player player;
+    for (const auto& [channel, key] : {std::pair{-1, 60}, {16, 60}, {0, -1}, {0, 128}}) {
+        player.synth.play_note(channel, key, 100, 0.f);
+        player.synth.release_note(channel, key, 0);
+        player.synth.channel_controller(channel, 64, 127);
+    }
+    EXPECT_EQ(player.key_now(), silence);
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "../support/temporary_folder.h"
+#include "engine/synthesizer.h"
+#include "platform/dialogs.h"
+
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+// A synthesizer without files that plays a plain sine: what it does can be heard by its pitch and its level.
+struct Player
+{
+    static constexpr float rate = 48000.f;
+
+    struct Installation : TemporaryFolder
+    {
+        Installation()
+        {
+            write("paramdocumentation.xml", "<param-doc/>");
+            PlatformDialogs::set_sink([this](auto, const std::string& message, const std::string&) {
+                messages.push_back(message);
+                return 1;
+            });
+        }
+        ~Installation() { PlatformDialogs::set_sink({}); }
+        std::vector<std::string> messages;
+    } folder;
+    std::unique_ptr<OvrinSynthesizer> owned = std::make_unique<OvrinSynthesizer>(
+        nullptr, OvrinStorage::Folders{folder.path().string() + "/", folder.path().string() + "/"});
+    OvrinSynthesizer& synth = *owned;
+    OvrinPatch& patch = synth.storage.get_patch();
+    std::vector<float> heard, scene_heard[n_scenes]; // of the last call of play
+
+    Player()
+    {
+        folder.messages.clear();
+        synth.set_samplerate(rate);
+        for (SceneStorage& scene : patch.scene) {
+            set(scene.osc[0].type, ot_sine);
+            scene.fb_config.value.i = fc_serial1;
+            scene.adsr[0].release.value.f = -6.f; // 16 ms
+        }
+        synth.set_processing(true);
+    }
+
+    void set(const Parameter& parameter, int value)
+    {
+        const float range = float(parameter.max_value.i - parameter.min_value.i);
+        synth.set_parameter01(parameter.id, 0.005f + 0.99f * float(value - parameter.min_value.i) / range,
+                              true);
+    }
+
+    void play(float seconds)
+    {
+        heard.clear();
+        for (auto& scene : scene_heard) scene.clear();
+        for (int blocks = int(seconds * rate / BLOCK_SIZE); blocks > 0; --blocks) {
+            synth.process();
+            heard.insert(heard.end(), synth.output[0], synth.output[0] + BLOCK_SIZE);
+            for (int s = 0; s < n_scenes; ++s)
+                scene_heard[s].insert(scene_heard[s].end(), synth.sceneout[s][0],
+                                      synth.sceneout[s][0] + BLOCK_SIZE);
+        }
+    }
+
+    static float level(const std::vector<float>& samples)
+    {
+        double sum = 0.;
+        for (const float x : samples) sum += double(x) * x;
+        return samples.empty() ? 0.f : float(std::sqrt(sum / double(samples.size())));
+    }
+    float level() const { return level(heard); }
+
+    // The key of a single steady tone, from its zero crossings; -1 when nothing sounds.
+    static float key(const std::vector<float>& samples)
+    {
+        if (level(samples) < 1e-4f) return -1.f;
+        double first = -1., last = -1.;
+        int cycles = -1;
+        for (std::size_t i = 1; i < samples.size(); ++i) {
+            if (samples[i - 1] >= 0.f || samples[i] < 0.f) continue;
+            last = double(i) - samples[i] / (samples[i] - samples[i - 1]);
+            if (first < 0.) first = last;
+            ++cycles;
+        }
+        return cycles > 0 ? float(69. + 12. * std::log2(cycles * double(rate) / (last - first) / 440.))
+                          : -1.f;
+    }
+    // The key that is heard now, after what went before has died away.
+    float key_now()
+    {
+        play(0.15f);
+        play(0.1f);
+        return key(heard);
+    }
+};
