@@ -270,9 +270,10 @@ void OvrinSynthesizer::load_from_daw_extra_state()
         },
         [&] { storage.reset_keyboard_mapping(); });
 
-    // Scene B follows scene A's controllers.
-    for (const auto& [id, controller] : state.midictrl_map) {
-        if (id < 0 || id >= OvrinPatch::scene_start[1]) continue;
+    // What the project doesn't name has no controller. Scene B follows scene A's.
+    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id) {
+        const auto bound = state.midictrl_map.find(id);
+        const int controller = bound == state.midictrl_map.end() ? -1 : bound->second;
         patch.param_ptr[id]->midictrl = controller;
         if (id >= OvrinPatch::scene_start[0]) patch.param_ptr[id + n_scene_params]->midictrl = controller;
     }

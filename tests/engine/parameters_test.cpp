@@ -1,0 +1,120 @@
+// What follows from a change of a parameter, which sources may move which parameters, and effects that move.
+#include "player.h"
+
+#include <gtest/gtest.h>
+
+TEST(Parameters, ChangesBringTheirConsequences)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+
+    // The second filter counts from the first, and back, without a change of the sound.
+    scene.filterunit[0].cutoff.value.f = 10.f;
+    scene.filterunit[1].cutoff.value.f = 15.f;
+    player.set(scene.f2_cf_is_offset, 1);
+    EXPECT_FLOAT_EQ(scene.filterunit[1].cutoff.value.f, 5.f);
+    EXPECT_STREQ(scene.filterunit[1].cutoff.get_label().c_str(), "Offset");
+    player.set(scene.f2_cf_is_offset, 0);
+    EXPECT_FLOAT_EQ(scene.filterunit[1].cutoff.value.f, 15.f);
+
+    // A filter type remembers its subtype.
+    player.set(scene.filterunit[0].type, 3);
+    player.set(scene.filterunit[0].subtype, 2);
+    player.set(scene.filterunit[0].type, 7);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 0);
+    player.set(scene.filterunit[0].subtype, 9);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 1) << "there are two";
+    player.set(scene.filterunit[0].type, 3);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 2);
+
+    // Types change at once while no audio runs, and in the next block otherwise; old routings go.
+    player.synth.modulation.set_modulation_depth01(scene.osc[0].p[2].id, ms_macro1, 0.5f);
+    player.set(scene.osc[0].type, ot_modern);
+    player.play(0.01f);
+    EXPECT_EQ(scene.osc[0].type.value.i, ot_modern);
+    EXPECT_STREQ(scene.osc[0].p[0].get_label().c_str(), "Sawtooth");
+    EXPECT_TRUE(scene.modulation_scene.empty());
+    player.synth.set_processing(false);
+    player.set(scene.osc[0].type, ot_sine);
+    EXPECT_STREQ(scene.osc[0].p[0].get_label().c_str(), "Shape");
+
+    // Leaving latch ends its note.
+    player.synth.set_processing(true);
+    player.set(scene.polymode, pm_latch);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f) << "latch never falls silent";
+    player.set(scene.polymode, pm_poly);
+    EXPECT_EQ(player.key_now(), -1.f);
+}
+
+TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
+{
+    Player player;
+    const ModulationMatrix& matrix = player.synth.modulation;
+    const OvrinPatch& patch = player.patch;
+    const SceneStorage& scene = patch.scene[0];
+    const struct
+    {
+        const Parameter& parameter;
+        int source;
+        bool valid;
+    } cases[] = {
+        {patch.volume, ms_macro1, true},
+        {patch.volume, ms_velocity, false},
+        {scene.pitch, ms_keytrack, false},
+        {scene.filterunit[0].cutoff, ms_keytrack, true},
+        {scene.lfo[6].rate, ms_slfo1, false},
+        {scene.lfo[6].rate, ms_slfo1 + 1, true},
+        {scene.lfo[6].rate, ms_lfo1, false},
+        {scene.lfo[0].rate, ms_lfo1 + 1, true},
+        {scene.adsr[1].attack, ms_ampeg, false},
+        {scene.adsr[1].attack, ms_velocity, true},
+        {scene.octave, ms_macro1, false},
+        {scene.lowcut, ms_lfo1, false},
+        {scene.filterunit[0].cutoff, ms_off, false},
+        {scene.filterunit[0].cutoff, n_modsources, false},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(matrix.is_valid_modulation(c.parameter.id, c.source), c.valid)
+            << c.parameter.storage_name << " by " << c.source;
+    EXPECT_FALSE(matrix.is_valid_modulation(-1, ms_macro1));
+    EXPECT_FALSE(matrix.is_valid_modulation(n_total_params, ms_macro1));
+}
+
+TEST(Parameters, LearnAndFollowControllers)
+{
+    Player player;
+    const Parameter& cutoff = player.patch.scene[0].filterunit[0].cutoff;
+    player.synth.editor.learn_param = cutoff.id;
+    player.synth.channel_controller(0, 21, 0);
+    player.play(0.5f);
+    EXPECT_LT(cutoff.get_value_normalized(), 0.01f);
+
+    // It arrives smoothly.
+    player.synth.channel_controller(0, 21, 127);
+    player.play(0.001f);
+    EXPECT_LT(cutoff.get_value_normalized(), 0.99f);
+    player.play(0.5f);
+    EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
+    EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
+
+    // A macro by a controller of 14 bits.
+    player.synth.editor.learn_macro = 3;
+    for (int pass = 0; pass < 2; ++pass)
+        for (const auto& [controller, value] : {std::pair{99, 1}, {98, 2}, {6, 64}, {38, 0}})
+            player.synth.channel_controller(0, controller, value);
+    player.play(0.5f);
+    EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 3), 0.5f, 0.01f);
+}
+
+TEST(Parameters, SwappedMacrosKeepTheirWork)
+{
+    Player player;
+    const Parameter& cutoff = player.patch.scene[0].filterunit[0].cutoff;
+    player.synth.modulation.set_modulation_depth01(cutoff.id, ms_macro1, 0.5f);
+    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
+    player.synth.swap_macros(0, 5);
+    EXPECT_TRUE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1 + 5));
+    EXPECT_FALSE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1));
+    player.play(0.5f);
+    EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
+}

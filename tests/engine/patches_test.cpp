@@ -1,0 +1,176 @@
+// Patches on their way in and out while the instrument plays, and what projects keep.
+#include "player.h"
+
+#include "engine/fxp_file.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+namespace
+{
+// A patch in the user's folder that plays in another octave.
+void save_octave(Player& player, const char* name, int octave)
+{
+    player.set(player.patch.scene[0].octave, octave);
+    player.patch.name = name;
+    player.patch.category = "Test\\Octaves";
+    player.synth.save_patch();
+}
+
+int index_of(const Player& player, const std::string& name)
+{
+    const auto list = player.synth.storage.patch_list();
+    for (std::size_t i = 0; i < list->entries.size(); ++i)
+        if (list->entries[i].name == name) return int(i);
+    return -1;
+}
+
+// Plays until the loader has done its work.
+void await_patch(Player& player, const std::string& name)
+{
+    for (int tries = 0; tries < 500 && player.patch.name != name; ++tries) {
+        player.play(0.005f);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_EQ(player.patch.name, name);
+}
+}
+
+TEST(PatchThreads, LoadWhileNotesSound)
+{
+    Player player;
+    save_octave(player, "Low", -1);
+    save_octave(player, "High", 1);
+    EXPECT_TRUE(player.folder.messages.empty());
+
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
+    player.synth.request_patch(index_of(player, "Low"));
+
+    // The old sound fades out within 20 blocks, without a step.
+    player.play(0.02f);
+    float last = player.heard.front(), step = 0.f;
+    for (const float x : player.heard) {
+        step = std::max(step, std::abs(x - last));
+        last = x;
+    }
+    EXPECT_LT(step, 0.1f);
+
+    await_patch(player, "Low");
+    EXPECT_EQ(player.key_now(), -1.f) << "notes of the old patch are over";
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
+    EXPECT_EQ(player.synth.current_patch(), index_of(player, "Low"));
+}
+
+TEST(Patches, StepThroughTheList)
+{
+    Player player;
+    player.synth.set_processing(false); // loads at once
+    for (const char* name : {"A", "B", "C"}) save_octave(player, name, 0);
+    player.synth.request_patch(index_of(player, "C"));
+    EXPECT_EQ(player.patch.name, "C");
+    player.synth.jog_patch(true, true);
+    EXPECT_EQ(player.patch.name, "A");
+    player.synth.jog_patch(false, true);
+    EXPECT_EQ(player.patch.name, "C");
+    player.synth.jog_category(true);
+    EXPECT_EQ(player.patch.name, "A");
+    EXPECT_EQ(player.patch.category, "Test\\Octaves");
+}
+
+TEST(Patches, DamagedFilesLeaveTheSoundAlone)
+{
+    Player player;
+    save_octave(player, "Good", 1);
+    const std::string good = player.folder.read("Test/Octaves/Good.fxp");
+    const struct
+    {
+        const char* what;
+        std::string contents;
+        bool message;
+    } cases[] = {
+        {"foreign", "CcnK" + std::string(56, 'x'), true},
+        {"cut in the header", good.substr(0, 40), true},
+        {"cut in the patch", good.substr(0, 3000), true},
+        {"no patch inside", good.substr(0, 60) + std::string(good.size() - 60, 'x'), true},
+    };
+    for (const auto& c : cases) {
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.folder.messages.clear();
+        player.synth.request_patch_file(player.folder.write("Damaged.fxp", c.contents).string());
+        for (int i = 0; i < 50; ++i) {
+            player.play(0.005f);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        EXPECT_EQ(player.folder.messages.size(), c.message) << c.what;
+        EXPECT_EQ(player.patch.name, "Good") << c.what;
+        player.synth.play_note(0, 60, 100, 0.f);
+        EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << c.what;
+        player.synth.all_notes_off();
+    }
+}
+
+TEST(Patches, StayInTheUsersFolder)
+{
+    Player player;
+    const struct
+    {
+        const char *name, *category;
+        const char* file; // null: refused
+    } cases[] = {
+        {"Lead", "", "Default/Lead.fxp"},
+        {"Lead", "/Slash", "Slash/Lead.fxp"},
+        {"Lead", "A\\B", "A/B/Lead.fxp"},
+        {"Lead", "../up", nullptr},
+        {"../Lead", "A", nullptr},
+        {"Lead", "//etc", nullptr},
+        {"..", "A", nullptr},
+    };
+    for (const auto& c : cases) {
+        player.folder.messages.clear();
+        const auto before = player.folder.files();
+        player.patch.name = c.name;
+        player.patch.category = c.category;
+        player.synth.save_patch();
+        EXPECT_EQ(player.folder.messages.size(), c.file ? 0u : 1u) << c.category << ' ' << c.name;
+        EXPECT_EQ(player.folder.files() - before, c.file ? 1u : 0u) << c.category << ' ' << c.name;
+        EXPECT_TRUE(!c.file || !player.folder.read(c.file).empty()) << c.category << ' ' << c.name;
+    }
+}
+
+TEST(Patches, ProjectsKeepEverything)
+{
+    Player player;
+    player.set(player.patch.scene[0].octave, 1);
+    player.synth.set_parameter01(Instrument::first_macro_id + 2, 0.25f, true);
+    player.synth.storage.apply_scale(
+        Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n"));
+    player.patch.param_ptr[200]->midictrl = 21;
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
+        player.synth.channel_controller(0, controller, value);
+    const auto state = player.synth.save_state();
+
+    Player other;
+    other.synth.play_note(0, 60, 100, 0.f);
+    other.play(0.05f);
+    other.synth.load_state(state);
+    EXPECT_FLOAT_EQ(other.synth.get_parameter01(Instrument::first_macro_id + 2), 0.25f);
+    EXPECT_FALSE(other.synth.storage.is_standard_scale);
+    EXPECT_TRUE(other.synth.storage.mpe_enabled);
+    EXPECT_EQ(other.patch.param_ptr[200]->midictrl, 21);
+    EXPECT_EQ(other.patch.param_ptr[200 + n_scene_params]->midictrl, 21);
+    EXPECT_TRUE(other.synth.editor.raw_load_applied);
+
+    // Without a binding, the next state takes it away again.
+    player.patch.param_ptr[200]->midictrl = -1;
+    other.synth.load_state(player.synth.save_state());
+    EXPECT_EQ(other.patch.param_ptr[200]->midictrl, -1);
+
+    // Something else is no state.
+    EXPECT_EQ(other.patch.scene[0].octave.value.i, 1);
+    other.synth.load_state(std::vector<std::byte>(100, std::byte('x')));
+    EXPECT_EQ(other.patch.scene[0].octave.value.i, 1);
+}
