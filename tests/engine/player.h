@@ -3,6 +3,7 @@
 #include "../support/temporary_folder.h"
 #include "engine/synthesizer.h"
 #include "platform/dialogs.h"
+#include "platform/threads.h"
 
 #include <cmath>
 #include <memory>

@@ -1,0 +1,98 @@
+// The whole instrument: how much faster than real time it plays, beside a plain loop of library sines.
+#include "../tests/engine/player.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+
+namespace
+{
+void set_plain(Player& player)
+{
+    SceneStorage& scene = player.patch.scene[0];
+    player.set(scene.osc[0].type, ot_classic);
+    scene.filterunit[0].type.value.i = 2; // low-pass, 24 dB
+}
+
+// Three oscillators of seven voices each, two filters, a waveshaper, six LFOs.
+void set_rich(Player& player)
+{
+    SceneStorage& scene = player.patch.scene[0];
+    const int unison_voices = 6;
+    for (int osc = 0; osc < n_oscs; ++osc) {
+        player.set(scene.osc[osc].type, ot_classic);
+        player.set(scene.mixer[osc].mute, 0);
+    }
+    player.play(0.01f);
+    for (OscillatorStorage& osc : scene.osc) osc.p[unison_voices].value.i = 7;
+    scene.filterunit[0].type.value.i = 2;
+    scene.filterunit[1].type.value.i = 5;
+    scene.wsunit.type.value.i = 1;
+    for (int lfo = 0; lfo < n_lfos_voice; ++lfo)
+        player.synth.modulation.set_modulation_depth01(
+            (lfo % 2 ? scene.filterunit[0].cutoff : scene.osc[lfo / 2].pitch).id, ms_lfo1 + lfo, 0.01f);
+}
+
+void play_chord(Player& player, int voices)
+{
+    player.patch.polylimit.value.i = 64;
+    for (int i = 0; i < voices; ++i) player.synth.play_note(0, 36 + i, 100, 0.f);
+}
+
+template <void (*set)(Player&)> void play(benchmark::State& state)
+{
+    const FlushDenormals flush;
+    Player player;
+    set(player);
+    play_chord(player, int(state.range(0)));
+    player.play(0.1f);
+    for (auto _ : state) player.synth.process();
+    state.counters["x real time"] = benchmark::Counter(double(state.iterations()) * BLOCK_SIZE / Player::rate,
+                                                       benchmark::Counter::kIsRate);
+}
+BENCHMARK(play<set_plain>)->Name("plain")->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_rich>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
+
+void library_sines(benchmark::State& state)
+{
+    double phase = 0.;
+    for (auto _ : state)
+        for (int i = 0; i < BLOCK_SIZE * state.range(0); ++i)
+            benchmark::DoNotOptimize(std::sin(phase += 0.05));
+    state.counters["x real time"] = benchmark::Counter(double(state.iterations()) * BLOCK_SIZE / Player::rate,
+                                                       benchmark::Counter::kIsRate);
+}
+BENCHMARK(library_sines)->Arg(64);
+
+// The longest block while sixteen notes start at once, beside the median one.
+template <void (*set)(Player&)> void sixteen_notes_at_once(benchmark::State& state)
+{
+    const FlushDenormals flush;
+    Player player;
+    set(player);
+    std::vector<double> times;
+    double longest = 0.;
+    for (auto _ : state) {
+        const auto begin = std::chrono::steady_clock::now();
+        play_chord(player, 16);
+        player.synth.process();
+        const double first =
+            std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - begin).count();
+        longest = std::max(longest, first);
+        for (int i = 0; i < 20; ++i) {
+            const auto start = std::chrono::steady_clock::now();
+            player.synth.process();
+            times.push_back(
+                std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
+        }
+        player.synth.all_notes_off();
+    }
+    std::nth_element(times.begin(), times.begin() + long(times.size() / 2), times.end());
+    state.counters["longest us"] = longest;
+    state.counters["median us"] = times[times.size() / 2];
+    state.counters["real time us"] = BLOCK_SIZE / Player::rate * 1e6;
+}
+BENCHMARK(sixteen_notes_at_once<set_plain>)->Name("start of 16 plain notes")->Iterations(200);
+BENCHMARK(sixteen_notes_at_once<set_rich>)->Name("start of 16 rich notes")->Iterations(200);
+}
