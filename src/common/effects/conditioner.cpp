@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 std::span<const ParameterDeclaration> ConditionerEffect::parameters() const
 {
@@ -125,32 +126,28 @@ inline float ConditionerEffect::LevelFollower::next(float level, float attack_sh
 // block that comes out now, the three blocks after it, and what has arrived of the new one.
 void ConditionerEffect::limit(float* left, float* right)
 {
-    float between = 0.f;
+    float highest = 0.f;
     for (int i = 1; i < blocks_ahead; ++i)
-        between = std::max(between, ahead[(oldest + i) % blocks_ahead].peak_from[0]);
+        highest = std::max(highest, ahead[(oldest + i) % blocks_ahead].peak_from[0]);
 
     BlockAhead& block = ahead[oldest];
     oldest = (oldest + 1) % blocks_ahead;
     const float attack = attack_share(), release = release_share();
     alignas(16) float reduction[BLOCK_SIZE], peak[BLOCK_SIZE];
-    float arrived = between;
     for (int i = 0; i < BLOCK_SIZE; ++i) {
-        const float level = std::numbers::sqrt2_v<float> * std::max(arrived, block.peak_from[i]);
+        const float level = std::numbers::sqrt2_v<float> * std::max(highest, block.peak_from[i]);
         reduction[i] = follower.next(std::max(level, 1.f), attack, release);
         peak[i] = std::max(std::fabs(left[i]), std::fabs(right[i]));
-        arrived = std::max(arrived, peak[i]);
+        highest = std::max(highest, peak[i]);
     }
     meter_values[meter_limiter] = 1.f / reduction[BLOCK_SIZE - 1];
 
     for (int i = 0; i < BLOCK_SIZE; ++i) {
-        const float gain = 1.f / reduction[i], out_left = block.left[i] * gain,
-                    out_right = block.right[i] * gain;
-        block.left[i] = left[i];
-        block.right[i] = right[i];
-        left[i] = out_left;
-        right[i] = out_right;
+        const float gain = 1.f / reduction[i];
+        left[i] = gain * std::exchange(block.left[i], left[i]);
+        right[i] = gain * std::exchange(block.right[i], right[i]);
     }
-    float highest = 0.f;
+    highest = 0.f;
     for (int i = BLOCK_SIZE - 1; i >= 0; --i) block.peak_from[i] = highest = std::max(highest, peak[i]);
 }
 

@@ -130,14 +130,14 @@ struct FromTable
 
 struct Sine
 {
-    WaveshaperFunction function = get_waveshaper_function(4);
+    WaveshaperFunction function;
     f4 operator()(f4 x, float) const { return function(x, 1.f); }
 };
 
 // Its steps grow with the drive. It has no ceiling of its own, so with feedback it would run away.
 struct Digital
 {
-    WaveshaperFunction function = get_waveshaper_function(5);
+    WaveshaperFunction function;
     f4 operator()(f4 x, float drive) const { return clamp(function(x / drive, drive), -64.f, 64.f); }
 };
 }
@@ -151,13 +151,17 @@ void DistortionEffect::shape(const float* left, const float* right, OversampledB
         else
             run_loop<true>(shaper, left, right, left_out, right_out);
     };
-    switch (const int kind = int_value(model)) {
+    const int kind = int_value(model), waveshaper = kind + 1;
+    switch (kind) {
+    case hard:
+    case asymmetric:
+        return shape_with(FromTable{TableShaper(waveshaper)});
     case sine:
-        return shape_with(Sine());
+        return shape_with(Sine{get_waveshaper_function(waveshaper)});
     case digital:
-        return shape_with(Digital());
+        return shape_with(Digital{get_waveshaper_function(waveshaper)});
     default:
-        return shape_with(FromTable{TableShaper(kind == hard || kind == asymmetric ? kind + 1 : 1)});
+        return shape_with(FromTable{TableShaper(soft + 1)});
     }
 }
 

@@ -99,23 +99,30 @@ std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
 
 namespace
 {
-// Lets nothing through up to the bias, bends over to the limit, and is straight above it.
-struct Diode
+// A pair of diodes, one for each direction: lets nothing through up to the bias, bends over to the limit, and
+// is straight above it. Below a bias of 0, which only modulation reaches, both conduct at the same time.
+template <bool overlaps> struct DiodePair
 {
     f4 bias, limit, span, bend;
 
-    Diode(float bias, float limit) : bias(bias), limit(limit), span(limit - bias), bend(0.5f / (limit - bias))
+    DiodePair(float bias, float limit)
+        : bias(bias), limit(limit), span(limit - bias), bend(0.5f / (limit - bias))
     {
     }
-    f4 operator()(f4 x) const
+    f4 one(f4 x) const
     {
         const f4 bent = clamp(x - bias, 0.f, span);
         return bent * bent * bend + max(x - limit, 0.f);
     }
-    f4 ring(f4 carrier, f4 half_input) const
+    f4 both(f4 x) const
     {
-        const f4 sum = carrier + half_input, difference = carrier - half_input;
-        return ((*this)(sum) + (*this)(-sum)) - ((*this)(difference) + (*this)(-difference));
+        const f4 size = abs(x);
+        return overlaps ? one(size) + one(-size) : one(size);
+    }
+    f4 ring(f4 carrier, f4 input) const
+    {
+        const f4 half = 0.5f * input;
+        return both(carrier + half) - both(carrier - half);
     }
 };
 }
@@ -123,26 +130,30 @@ struct Diode
 // Every carrier modulates both channels: the image comes from the carriers alone.
 void RingModulatorEffect::modulate(float* left, float* right)
 {
-    const float bias = value(forward_bias);
-    const Diode diode(bias, std::max(value(linear_region), bias + 0.02f));
-    const SineShapeFunction wave = get_sine_shape_function(int_value(shape));
     f4 sum_left[quads] = {}, sum_right[quads] = {};
-
-    for (Carrier& carrier : std::span(carriers, voices)) {
-        const std::uint32_t phase = carrier.phase, step = step_of(carrier);
-        i4 phases(phase, phase + step, phase + 2 * step, phase + 3 * step);
-        for (int i = 0; i < quads; ++i) {
-            f4 sine, cosine;
-            fast_sin_cos_2pi(to_float(phases) * 0x1p-32f, sine, cosine);
-            const f4 c = wave(sine, cosine);
-            const f4 ring =
-                diode.ring(c, f4::load(left + 4 * i) * 0.5f) + diode.ring(c, f4::load(right + 4 * i) * 0.5f);
-            sum_left[i] += carrier.left * ring;
-            sum_right[i] += carrier.right * ring;
-            phases = phases + i4(4 * step);
+    const SineShapeFunction wave = get_sine_shape_function(int_value(shape));
+    const auto add_carriers = [&](auto diodes) {
+        for (Carrier& carrier : std::span(carriers, voices)) {
+            const std::uint32_t phase = carrier.phase, step = step_of(carrier);
+            i4 phases(phase, phase + step, phase + 2 * step, phase + 3 * step);
+            for (int i = 0; i < quads; ++i) {
+                f4 sine, cosine;
+                fast_sin_cos_2pi(to_float(phases) * 0x1p-32f, sine, cosine);
+                const f4 c = wave(sine, cosine);
+                const f4 ring =
+                    diodes.ring(c, f4::load(left + 4 * i)) + diodes.ring(c, f4::load(right + 4 * i));
+                sum_left[i] += carrier.left * ring;
+                sum_right[i] += carrier.right * ring;
+                phases = phases + i4(4 * step);
+            }
+            carrier.phase += BLOCK_SIZE_OVERSAMPLED * step;
         }
-        carrier.phase += BLOCK_SIZE_OVERSAMPLED * step;
-    }
+    };
+    const float bias = value(forward_bias), limit = std::max(value(linear_region), bias + 0.02f);
+    if (bias < 0.f)
+        add_carriers(DiodePair<true>(bias, limit));
+    else
+        add_carriers(DiodePair<false>(bias, limit));
 
     const f4 level = 0.6f / std::sqrt(float(voices)) + 0.4f;
     const auto saturate = [level](f4 sum) {

@@ -62,7 +62,7 @@ void TreemonsterEffect::process(float* left, float* right)
     detection_cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
     detection_cuts.process(heard[0], heard[1], is_on(low_cut), is_on(high_cut));
 
-    // The period closes 3 to 60 % of its distance in 20 ms.
+    // The period glides with a time constant of 208 to 24 ms.
     const float quick = limited_value(speed);
     const float keep_per_step = 0.9999f - quick * quick * quick * quick * (0.0999f / 128.f);
     const float keep = fast_exp2(1536000.f * storage->samplerate_inv * fast_log2(keep_per_step));
