@@ -36,6 +36,13 @@ PLAY(classic, ot_classic);
 PLAY(classic_stereo, ot_classic, 60.f, true);
 PLAY(classic_fm, ot_classic, 60.f, false, true);
 PLAY(classic_c7, ot_classic, 96.f);
+PLAY(wavetable, ot_wavetable);
+PLAY(wavetable_stereo, ot_wavetable, 60.f, true);
+PLAY(wavetable_fm, ot_wavetable, 60.f, false, true);
+PLAY(sample_and_hold, ot_sample_hold);
+PLAY(audio_input, ot_audio_input);
+PLAY(sine, ot_sine);
+PLAY(modern, ot_modern);
 
 // The yardstick: as many sines from the library, in single precision.
 void std_sin(benchmark::State& state)

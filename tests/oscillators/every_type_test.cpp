@@ -50,6 +50,17 @@ TEST(EveryOscillator, has_the_harmonics_of_its_wave)
         {{"classic sub square", ot_classic, {{3, 1.f}}}, 0.5, 2. / pi},
         {{"classic sub square", ot_classic, {{3, 1.f}}}, 1, 0.},
         {{"classic with uneven pulses", ot_classic, {{0, -1.f}, {2, 0.25f}}}, 0.5, std::sqrt(2.) / pi},
+        {{"wavetable sine", ot_wavetable}, 1, 1.},
+        {{"wavetable sine", ot_wavetable}, 2, 0.},
+        {{"wavetable sawtooth", ot_wavetable, {{0, 0.5f}}}, 3, 2. / (3. * pi)},
+        {{"between two tables", ot_wavetable, {{0, 0.25f}}}, 1, 0.5 + 1. / pi},
+        {{"last wavetable", ot_wavetable, {{0, 1.f}}}, 3, 4. / (3. * pi)},
+        {{"wavetable an octave up", ot_wavetable, {{3, 12.f}}}, 1, 4. / (3. * pi)},
+        {{"wavetable an octave up", ot_wavetable, {{3, 12.f}}}, 2, 0.5},
+        {{"saturated wavetable", ot_wavetable, {{0, 0.5f}, {2, 1.f}}}, 1, 1.2602},
+        {{"wavetable skewed up", ot_wavetable, {{1, 0.5f}}}, 2, 0.125},
+        {{"noise that swings", ot_sample_hold, {{0, 1.f}}}, 1, 2. / pi},
+        {{"noise that swings", ot_sample_hold, {{0, 1.f}, {1, 0.25f}}}, 2, 1. / pi},
         {{"sine", ot_sine}, 1, 1.},
         {{"sine", ot_sine}, 2, 0.},
         {{"sine", ot_sine}, 3, 0.},
@@ -104,6 +115,7 @@ TEST(EveryOscillator, keeps_aliases_down)
         double limits[4]; // dB at C1, C3, C5 and C7, a little off
     } cases[] = {
         {{"classic sawtooth", ot_classic}, {-85., -85., -85., -85.}},
+        {{"wavetable sawtooth", ot_wavetable, {{0, 0.5f}}}, {-60., -60., -60., -60.}},
         {{"modern sawtooth", ot_modern}, {-90., -77., -65., -54.}},
     };
     const float notes[] = {24.f, 48.2f, 72.f, 96.5f};
@@ -122,6 +134,8 @@ TEST(EveryOscillator, keeps_level_and_balance_in_unison)
 {
     const Sound sounds[] = {
         {"classic", ot_classic},
+        {"wavetable", ot_wavetable},
+        {"noise that swings", ot_sample_hold, {{0, 1.f}}},
         {"sine", ot_sine},
         {"sine with feedback", ot_sine, {{1, 0.2f}}},
         {"modern", ot_modern},
@@ -158,6 +172,8 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
         float limit;
     } cases[] = {
         {{"classic in sync", ot_classic, {{4, 40.f}}}, 50.f},
+        {{"bent wavetable", ot_wavetable, {{1, 1.f}, {2, 1.f}, {3, 60.f}, {4, -1.f}}}, 3.f},
+        {{"noise in sync", ot_sample_hold, {{0, 1.f}, {4, 40.f}}}, 3.f},
         {{"sine with feedback", ot_sine, {{1, 4.f}}}, 1.01f},
         {{"old sine", ot_sine, {{1, 4.f}, {2, 0}}}, 1.01f},
         {{"modern in sync", ot_modern, {{4, 40.f}}}, 1.01f},
@@ -183,8 +199,15 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
 
 TEST(EveryOscillator, starts_alike_when_it_retriggers)
 {
-    const Sound sounds[] = {{"classic", ot_classic}, {"sine", ot_sine}, {"modern", ot_modern},
-                            {"FM2", ot_fm2},         {"FM3", ot_fm3},   {"string", ot_string, {{0, 2}}}};
+    const Sound sounds[] = {
+        {"classic", ot_classic},
+        {"wavetable", ot_wavetable},
+        {"sine", ot_sine},
+        {"modern", ot_modern},
+        {"FM2", ot_fm2},
+        {"FM3", ot_fm3},
+        {"string", ot_string, {{0, 2}}},
+    };
     for (const Sound& sound : sounds)
         for (const bool retrigger : {true, false}) {
             OscillatorPlayer player(sound);
@@ -203,6 +226,8 @@ TEST(EveryOscillator, starts_alike_when_it_retriggers)
 TEST(EveryOscillator, drifts)
 {
     const Sound sounds[] = {{"classic", ot_classic},
+                            {"wavetable", ot_wavetable},
+                            {"noise that swings", ot_sample_hold, {{0, 1.f}}},
                             {"sine", ot_sine},
                             {"modern", ot_modern},
                             {"FM3", ot_fm3},

@@ -57,6 +57,11 @@ struct OscillatorPlayer
         slot.type.value.i = type;
         slot.retrigger.value.b = true;
         declare_oscillator(slot, 0, 0, {.set_defaults = true});
+
+        const Shape sine = [](double x) { return std::sin(2. * std::numbers::pi * x); };
+        const Shape sawtooth = [](double x) { return 1. - 2. * x; };
+        const Shape square = [](double x) { return x < 0.5 ? 1. : -1.; };
+        build(slot.wt, {sine, sawtooth, square});
     }
 
     explicit OscillatorPlayer(const Sound& sound) : OscillatorPlayer(sound.type)
@@ -69,6 +74,18 @@ struct OscillatorPlayer
                 parameter.value.i = int(setting.value);
             parameter.deform_type = setting.deform_type;
         }
+    }
+
+    // Tables of 1024 samples, drawn over 0 to 1.
+    using Shape = double (*)(double x);
+    static void build(Wavetable& wavetable, std::initializer_list<Shape> shapes, std::uint16_t flags = 0)
+    {
+        std::vector<float> samples;
+        for (const Shape shape : shapes)
+            for (int i = 0; i < 1024; ++i) samples.push_back(float(shape(i / 1024.)));
+        wavetable.build_from_data(std::as_bytes(std::span(samples)),
+                                  {{'v', 'a', 'w', 't'}, 1024, std::uint16_t(shapes.size()), flags},
+                                  flags & 1);
     }
 
     void set(int parameter, float value) { slot.p[parameter].value.f = value; }

@@ -50,6 +50,17 @@ inline f4 select(f4 mask, f4 where_true, f4 where_false)
     return _mm_or_ps(_mm_and_ps(mask.v, where_true.v), _mm_andnot_ps(mask.v, where_false.v));
 }
 inline bool any(f4 mask) { return _mm_movemask_ps(mask.v) != 0; }
+inline int count(f4 mask)
+{
+    const int bits = _mm_movemask_ps(mask.v);
+    return (bits & 1) + (bits >> 1 & 1) + (bits >> 2 & 1) + (bits >> 3);
+}
+inline float lane(f4 x, int number)
+{
+    alignas(16) float lanes[4];
+    x.store(lanes);
+    return lanes[number];
+}
 
 inline f4 min(f4 a, f4 b) { return _mm_min_ps(a.v, b.v); }
 inline f4 max(f4 a, f4 b) { return _mm_max_ps(a.v, b.v); }

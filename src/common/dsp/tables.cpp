@@ -14,7 +14,7 @@ struct Tables
     float portamento_exp[512];
     float portamento_log[512];
     float shapes[6][1024];
-    float sinc[257][24];
+    alignas(16) float sinc[257][24];
     float sinc_delay[257][12];
     std::int16_t sinc_16[257][8];
     EqualTemperament pitch;

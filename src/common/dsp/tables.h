@@ -18,7 +18,7 @@ float lookup_waveshape(int type, float x);      // +-1 outside -16 to 16
 float lookup_waveshape_fine(int type, float x); // x = (i - 512) / 256, repeating outside
 
 // Windowed-sinc rows for a fraction of r / 256 of a sample.
-extern const float (&sinc_table)[257][24];          // 12 taps, then their deltas x 2^-16 to the next row
+extern const float (&sinc_table)[257][24];          // 12 taps, then their deltas x 2^-16 to the next row; aligned
 extern const float (&sinc_table_delay)[257][12];    // 12 taps with a wider band, for delay lines
 extern const std::int16_t (&sinc_table_16)[257][8]; // 8 taps x 16384
 

@@ -31,32 +31,29 @@ float NoteClock::modulated_sample_at(float time)
     return float(latest) + (time - start[latest]) / (start[latest + 1] - start[latest]);
 }
 
+f4 NoteClock::modulated_samples_at(f4 times)
+{
+    alignas(16) float time[4];
+    times.store(time);
+    const float a = modulated_sample_at(time[0]), b = modulated_sample_at(time[1]);
+    const float c = modulated_sample_at(time[2]), d = modulated_sample_at(time[3]);
+    return f4(a, b, c, d);
+}
+
 // ---- Steps
 
-void StepBuffer::add(float sample, float left_height, float right_height)
+StepGains AbstractBlitOscillator::gains_of(int voice, bool stereo) const
 {
-    // A row of the table for each 256th of a sample, and a straight line to the next row.
-    const int place = int(sample * 16777216.f), first = place >> 24;
-    const float* const row = sinc_table[place >> 16 & 255];
-    const f4 rest = float(place & 65535);
-    for (int tap = 0; tap < impulse_length; tap += 4) {
-        const f4 impulse =
-            f4::load_unaligned(row + tap) + rest * f4::load_unaligned(row + tap + impulse_length);
-        float* const to = left + first + tap;
-        (f4::load_unaligned(to) + impulse * left_height).store_unaligned(to);
-        if (stereo) {
-            float* const to_right = right + first + tap;
-            (f4::load_unaligned(to_right) + impulse * right_height).store_unaligned(to_right);
-        }
-    }
+    const float all = unison.attenuation;
+    return {stereo ? all * unison.gain_left[voice] : all, all * unison.gain_right[voice]};
 }
 
 StepBuffer AbstractBlitOscillator::begin_steps(bool stereo) const
 {
     StepBuffer steps(stereo);
     auto begin = [](float* to, const Channel& channel) {
-        std::copy_n(channel.unfinished, StepBuffer::impulse_length, to);
-        std::fill_n(to + StepBuffer::impulse_length, BLOCK_SIZE_OVERSAMPLED, 0.f);
+        std::copy_n(channel.unfinished, Impulse::length, to);
+        std::fill_n(to + Impulse::length, BLOCK_SIZE_OVERSAMPLED, 0.f);
     };
     begin(steps.left, left);
     if (stereo) begin(steps.right, right);
@@ -87,16 +84,16 @@ void AbstractBlitOscillator::Channel::integrate(const float* impulses, float kee
         level = last_lane_everywhere(now);
     }
     this->level = level.first();
-    std::copy_n(impulses + BLOCK_SIZE_OVERSAMPLED, StepBuffer::impulse_length, unfinished);
+    std::copy_n(impulses + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished);
 }
 
-// Full settings here: 40 Hz...
+// Whatever the note, sounds below some 25 Hz fade.
 float AbstractBlitOscillator::leak_at(float pitch, float kept_in_quarter_cycle) const
 {
-    const float lowest = 1.f - 40.f * storage->samplerate_inv;
+    const float always = 1.f - 40.f * storage->samplerate_inv;
     const float quarters =
         4.f * std::min(ratio(pitch) * 8.175798915f * float(storage->dsamplerate_os_inv), 1.f);
-    return std::min(lowest * lowest, fast_exp2(fast_log2(kept_in_quarter_cycle) * quarters));
+    return std::min(always * always, fast_exp2(fast_log2(kept_in_quarter_cycle) * quarters));
 }
 
 // ---- Voices
@@ -106,6 +103,13 @@ void AbstractBlitOscillator::start_voices(int voices, bool nonzero_init_drift)
     left = right = {};
     unison.set_voices(voices);
     for (int i = 0; i < unison.voices; ++i) drift_noise[i].start(nonzero_init_drift);
+}
+
+double AbstractBlitOscillator::first_step(int voice, bool is_display) const
+{
+    if (osc_storage->retrigger.value.b || is_display) return 0.;
+    const float spread = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
+    return 0.5 * storage->rand_01() / ratio(spread * unison.detune(voice));
 }
 
 float AbstractBlitOscillator::samples_per_cycle(float pitch) const
@@ -120,10 +124,11 @@ float AbstractBlitOscillator::ratio(float semitones) const
     return storage->note_to_pitch(centre.note + semitones) / centre.pitch;
 }
 
-void AbstractBlitOscillator::set_detuning(Parameter& parameter, float pitch, float drift_amount)
+void AbstractBlitOscillator::set_detuning(float pitch, float drift_amount)
 {
+    Parameter& parameter = osc_storage->p[p_unison_detune];
     drift = drift_amount;
-    detune = parameter.apply_extended_range(values[parameter.scene_index].f);
+    detune = parameter.apply_extended_range(value(p_unison_detune));
     absolute_factor =
         parameter.absolute ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 0.f;
 }

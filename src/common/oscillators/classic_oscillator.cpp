@@ -15,19 +15,7 @@ enum ClassicParameter
     p_width1,
     p_width2,
     p_sub_mix,
-    p_sync,
-    p_unison_detune,
-    p_unison_voices
-};
-
-constexpr ParameterDeclaration declarations[] = {
-    {p_shape, "Shape", ct_percent_bipolar, {.value = 0.f}},
-    {p_width1, "Width 1", ct_percent, {.value = 0.5f, .is_default = true}},
-    {p_width2, "Width 2", ct_percent, {.value = 0.5f, .is_default = true}},
-    {p_sub_mix, "Sub Mix", ct_percent, {.value = 0.f}},
-    {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
-    {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
-    {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+    p_sync
 };
 
 constexpr float highest_synced_pitch = 156.f, shortest_cycle = 0.01f;
@@ -42,6 +30,15 @@ struct ClassicOscillator::Slopes
 
 std::span<const ParameterDeclaration> ClassicOscillator::parameters() const
 {
+    static constexpr ParameterDeclaration declarations[] = {
+        {p_shape, "Shape", ct_percent_bipolar, {.value = 0.f}},
+        {p_width1, "Width 1", ct_percent, {.value = 0.5f, .is_default = true}},
+        {p_width2, "Width 2", ct_percent, {.value = 0.5f, .is_default = true}},
+        {p_sub_mix, "Sub Mix", ct_percent, {.value = 0.f}},
+        {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
+        {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
+        {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+    };
     return declarations;
 }
 
@@ -56,12 +53,9 @@ void ClassicOscillator::init(float, bool is_display, bool nonzero_init_drift)
     slope_sum = 0.;
     std::ranges::fill(unfinished_slopes, 0.f);
 
-    const bool from_zero = osc_storage->retrigger.value.b || is_display;
-    const float detune = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
     for (int i = 0; i < unison.voices; ++i) {
-        const double start = from_zero ? 0. : 0.5 * storage->rand_01() / ratio(detune * unison.detune(i));
         voices[i] = {};
-        voices[i].osc_state = voices[i].sync_state = start;
+        voices[i].osc_state = voices[i].sync_state = first_step(i, is_display);
     }
     character_filter = {};
     character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
@@ -81,7 +75,7 @@ void ClassicOscillator::render_block(float note, float drift, bool stereo, bool 
     pitch = std::min(note, highest_pitch);
     aim_lags();
     for (OnePoleLag<float>* lag : {&shape_lag, &width1_lag, &width2_lag, &sub_lag, &sync_lag}) lag->process();
-    set_detuning(osc_storage->p[p_unison_detune], pitch, drift);
+    set_detuning(pitch, drift);
 
     const float samples = samples_per_cycle(pitch);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
@@ -100,7 +94,7 @@ void ClassicOscillator::render_block(float note, float drift, bool stereo, bool 
         slope = last_lane_everywhere(now);
     }
     slope_sum = slope.first();
-    std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, StepBuffer::impulse_length, unfinished_slopes);
+    std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
 
     finish_steps(steps, leak_at(pitch + sync_lag.value, kept_in_quarter_cycle));
     if (stereo)
@@ -121,8 +115,7 @@ void ClassicOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps, S
             cycle_length(i, std::min(sync_lag.value, highest_synced_pitch - pitch), shortest_cycle);
         const float reference_cycle = synced ? cycle_length(i, 0.f, shortest_cycle) : cycle;
         const float fall = (shape_lag.value + 1.f) * (1.f - sub_lag.value);
-        const float left_gain = unison.attenuation * (steps.stereo ? unison.gain_left[i] : 1.f);
-        const float right_gain = unison.attenuation * unison.gain_right[i];
+        const StepGains gains = gains_of(i, steps.stereo);
 
         do {
             if (synced && voice.sync_state < voice.osc_state) {
@@ -133,10 +126,10 @@ void ClassicOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps, S
             }
             const float sample = clock.sample_at(float(voice.osc_state));
             const float height = step_height(voice);
-            steps.add(sample, height * left_gain, height * right_gain);
+            steps.add(sample, height, gains);
 
             const float slope = fall / cycle;
-            slopes.changes[int(sample) + StepBuffer::impulse_length / 2] += slope - voice.slope;
+            slopes.changes[int(sample) + Impulse::length / 2] += slope - voice.slope;
             voice.slope = slope;
 
             const bool first_width = voice.state % 2 == 0, first_half = voice.state == 0 || voice.state == 3;

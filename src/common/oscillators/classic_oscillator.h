@@ -35,7 +35,7 @@ private:
 
     Voice voices[max_voices];
     double slope_sum = 0.; // of all voices
-    float unfinished_slopes[StepBuffer::impulse_length] = {};
+    float unfinished_slopes[Impulse::length] = {};
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
     OscillatorCharacterFilter<> character_filter;

@@ -1,12 +1,15 @@
 #include "common/oscillators/oscillator.h"
 
+#include "common/oscillators/audio_input_oscillator.h"
 #include "common/oscillators/classic_oscillator.h"
 #include "common/oscillators/fm2_oscillator.h"
 #include "common/oscillators/fm3_oscillator.h"
 #include "common/oscillators/modern_oscillator.h"
 #include "common/oscillators/recycled_memory.h"
+#include "common/oscillators/sample_hold_oscillator.h"
 #include "common/oscillators/sine_oscillator.h"
 #include "common/oscillators/string_oscillator.h"
+#include "common/oscillators/wavetable_oscillator.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
 
@@ -54,18 +57,18 @@ constexpr OscillatorClass made_of{
 constexpr auto silence = made_of<Oscillator>; // without parameters
 
 constexpr OscillatorClass classes[n_osc_types] = {
-    made_of<ClassicOscillator>, // classic
-    made_of<SineOscillator>,    // sine
-    silence,                    // wavetable
-    silence,                    // S&H noise
-    silence,                    // audio in
-    made_of<FM3Oscillator>,     // FM3
-    made_of<FM2Oscillator>,     // FM2
-    silence,                    // window
-    made_of<ModernOscillator>,  // modern
-    made_of<StringOscillator>,  // string
-    silence,                    // twist
-    silence,                    // alias
+    made_of<ClassicOscillator>,
+    made_of<SineOscillator>,
+    made_of<WavetableOscillator>,
+    made_of<SampleAndHoldOscillator>,
+    made_of<AudioInputOscillator>,
+    made_of<FM3Oscillator>,
+    made_of<FM2Oscillator>,
+    silence, // window
+    made_of<ModernOscillator>,
+    made_of<StringOscillator>,
+    silence, // twist
+    silence, // alias
 };
 
 const OscillatorClass& class_of(int type)

@@ -179,10 +179,7 @@ void SineOscillator::init(float, bool is_display, bool nonzero_init_drift)
     }
     fades_in = from_zero;
 
-    low_cut_filter.coeff_instantize();
-    high_cut_filter.coeff_instantize();
-    low_cut_filter.coeff_highpass(cut_omega(osc_storage->p[p_low_cut].value.f), 0.707);
-    high_cut_filter.coeff_lowpass_corrected(cut_omega(osc_storage->p[p_high_cut].value.f), 0.707);
+    cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 
     const OvrinPatch& patch = storage->get_patch();
     character_filter.init(patch.character.value.i, storage->samplerate);
@@ -204,7 +201,8 @@ void SineOscillator::render_block(float pitch, float drift, bool stereo, bool fm
         else
             render(shape, stereo, fm, fm_depth);
     }
-    apply_cut_filters(stereo);
+    cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
+                        stereo ? output_right : nullptr);
     if (stereo)
         character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
     else
@@ -310,34 +308,4 @@ void SineOscillator::add_voice(int voice, Block& wave, float fade_step, bool ste
         }
     }
     unison.add_voice(voice, wave, output_left, stereo ? output_right : nullptr, BLOCK_QUADS_OVERSAMPLED);
-}
-
-double SineOscillator::cut_omega(float semitones) const
-{
-    return storage->note_to_pitch_ignoring_tuning(semitones) * 2. * std::numbers::pi * 440. *
-           storage->dsamplerate_os_inv;
-}
-
-void SineOscillator::apply_cut_filters(bool stereo)
-{
-    const Parameter &low_cut = osc_storage->p[p_low_cut], &high_cut = osc_storage->p[p_high_cut];
-    auto omega_of = [this](const Parameter& cut) {
-        return cut_omega(limit_range(values[cut.scene_index].f, cut.min_value.f, cut.max_value.f));
-    };
-    auto run = [=, this](BiquadFilter& filter) {
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += BLOCK_SIZE) {
-            if (stereo)
-                filter.process_block(output_left + i, output_right + i);
-            else
-                filter.process_block_mono(output_left + i);
-        }
-    };
-    if (!low_cut.deactivated) {
-        low_cut_filter.coeff_highpass(omega_of(low_cut), 0.707);
-        run(low_cut_filter);
-    }
-    if (!high_cut.deactivated) {
-        high_cut_filter.coeff_lowpass_corrected(omega_of(high_cut), 0.707);
-        run(high_cut_filter);
-    }
 }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
 #include "common/dsp/noise.h"
 #include "common/dsp/smoothing.h"
 #include "common/dsp/unison.h"
+#include "common/oscillators/cut_filters.h"
 #include "common/oscillators/oscillator.h"
 
 // A sine bent into one of 28 shapes, with feedback, phase modulation and up to 16 detuned voices.
@@ -32,8 +32,6 @@ private:
     void render_with_feedback(int shape, bool stereo, const Block& phase_offset, bool squared);
     void advance_phases(std::uint32_t offset = 0);
     void add_voice(int voice, Block& wave, float fade_step, bool stereo);
-    void apply_cut_filters(bool stereo);
-    double cut_omega(float semitones) const;
 
     // 2^32 is a whole cycle, so phases wrap by themselves.
     alignas(16) std::uint32_t phase[max_voices] = {};
@@ -46,5 +44,5 @@ private:
     DriftNoise drift_noise[max_voices];
     OnePoleLag<double> fm_depth_lag, feedback_lag;
     OscillatorCharacterFilter<> character_filter;
-    BiquadFilter high_cut_filter, low_cut_filter;
+    CutFilters cut_filters;
 };

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "common/dsp/ramp.h"
+#include "common/oscillators/cut_filters.h"
+#include "common/oscillators/oscillator.h"
+
+// Plays the side chain. In scene B it can mix in the voices of scene A.
+class AudioInputOscillator final : public Oscillator
+{
+public:
+    AudioInputOscillator(OvrinStorage*, OscillatorStorage*, const ParameterValue* values);
+    ~AudioInputOscillator() override;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+    bool has_waveform_display() const override { return false; }
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+
+private:
+    enum Source
+    {
+        input_left,
+        input_right,
+        scene_a_left,
+        scene_a_right,
+        n_sources
+    };
+
+    void aim_gains();
+
+    const bool in_scene_b;
+    BlockLinearInterpolator gains[n_sources];
+    CutFilters cut_filters;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "common/dsp/biquad.h"
+#include "common/parameters/parameter.h"
+
+class OvrinStorage;
+
+// The two cuts at the output of several types, in semitones from A 440 Hz. Each can be switched off.
+class CutFilters
+{
+public:
+    // Starts a note at the stored values.
+    void init(const OvrinStorage&, const Parameter& low_cut, const Parameter& high_cut);
+    // Cuts one block; right is null in mono.
+    void process(const OvrinStorage&, const ParameterValue* values, const Parameter& low_cut,
+                 const Parameter& high_cut, float* left, float* right);
+
+private:
+    struct Filter : BiquadFilter
+    {
+        double omega = -1.; // that its coefficients are for
+    };
+    Filter low, high;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "common/base/random.h"
+#include "common/dsp/smoothing.h"
+#include "common/oscillators/blit_oscillator.h"
+#include "common/oscillators/cut_filters.h"
+
+// Noise with a pitch: twice in each cycle of the note the level jumps to a random one, which may resemble the
+// last.
+class SampleAndHoldOscillator final : public AbstractBlitOscillator
+{
+public:
+    using AbstractBlitOscillator::AbstractBlitOscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+
+private:
+    struct Voice
+    {
+        double osc_state = 0., sync_state = 0.; // when the next step is due, and the next start in sync
+        float last_value = 0.f;                 // that it holds now
+        float pulse_width = 0.f;                // of this cycle
+        int state = 0;                          // the half of the cycle that the next step starts
+    };
+
+    void aim_lags();
+    void take_steps(int voice, NoteClock&, StepBuffer&);
+    float next_value(float last_value, float correlation);
+
+    Voice voices[max_voices];
+    MinimalStandard noise;
+    OnePoleLag<float> correlation_lag, width_lag, sync_lag; // one step for each block
+    CutFilters cut_filters;
+};

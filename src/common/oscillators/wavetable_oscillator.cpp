@@ -1,0 +1,276 @@
+#include "common/oscillators/wavetable_oscillator.h"
+
+#include "common/dsp/block_ops.h"
+#include "common/dsp/lanes.h"
+#include "common/oscillators/dense_steps.h"
+#include "common/parameters/control_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace
+{
+enum WavetableParameter
+{
+    p_morph,
+    p_skew_vertical,
+    p_saturate,
+    p_formant,
+    p_skew_horizontal
+};
+
+constexpr float shortest_cycle = 0.1f, kept_in_quarter_cycle = 0.99f;
+constexpr int endless = 7; // that many passes or more
+
+// The halved copy that leaves about one to two output samples for each of its own.
+int mip_level_for(int size, float samples_per_cycle)
+{
+    const float samples_per_step = samples_per_cycle / float(size);
+    int level = 0;
+    while (level < 6 && samples_per_step * float(1 << level) < 0.9f && size >= 8 << level) ++level;
+    return level;
+}
+
+// Smaller tables are played as four steps, too.
+int steps_of(int size, int mip_level)
+{
+    return std::max(4, size >> mip_level);
+}
+}
+
+// What the voices of one block share.
+struct WavetableOscillator::Course
+{
+    const WavetableData& tables;
+    float samples_per_cycle;
+    float position, position_slope; // among the tables, for each cycle
+    float formant;
+    float skew_v, saturate, skew_h;
+};
+
+// ---- Set-up
+
+std::span<const ParameterDeclaration> WavetableOscillator::parameters() const
+{
+    static constexpr ParameterDeclaration declarations[] = {
+        {p_morph, "Morph", ct_counted_set_position, {.value = 0.f}},
+        {p_skew_vertical, "Skew Vertical", ct_percent_bipolar, {.value = 0.f}},
+        {p_saturate, "Saturate", ct_percent, {.value = 0.f}},
+        {p_formant, "Formant", ct_pitch_semitones_positive, {.value = 0.f}},
+        {p_skew_horizontal, "Skew Horizontal", ct_percent_bipolar, {.value = 0.f}},
+        {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
+        {p_unison_voices, "Unison Voices", ct_unison_voices_wavetable, {.value = 1.f}},
+    };
+    return declarations;
+}
+
+void WavetableOscillator::init_ctrltypes(int scene, int osc)
+{
+    Oscillator::init_ctrltypes(scene, osc);
+    osc_storage->p[p_morph].set_user_data(osc_storage); // it counts the tables
+}
+
+void WavetableOscillator::init(float, bool is_display, bool nonzero_init_drift)
+{
+    const bool slices = osc_storage->wt.flags & WavetableHeader::one_shot_sample;
+    passes = osc_storage->p[p_unison_voices].value.i;
+    start_voices(is_display || slices ? 1 : passes, nonzero_init_drift);
+    const bool from_zero = osc_storage->retrigger.value.b || is_display;
+    for (int i = 0; i < unison.voices; ++i) {
+        voices[i] = {};
+        voices[i].osc_state = from_zero ? 0. : storage->rand_01();
+    }
+    for (OnePoleLag<float>* lag : {&morph_lag, &skew_v_lag, &saturate_lag, &skew_h_lag}) {
+        *lag = {};
+        lag->set_rate(0.05f);
+    }
+    aim_lags();
+    last_position = position();
+    slice = int(last_position) - 1; // the first cycle moves on to it
+    table_size = osc_storage->wt.size;
+}
+
+void WavetableOscillator::aim_lags()
+{
+    const float saturate = limit_range(value(p_saturate), 0.f, 1.f);
+    morph_lag.new_value(limit_range(value(p_morph), 0.f, 1.f));
+    skew_v_lag.new_value(limit_range(value(p_skew_vertical), -1.f, 1.f));
+    saturate_lag.new_value(-8.f * saturate * saturate * saturate);
+    skew_h_lag.new_value(limit_range(value(p_skew_horizontal), -1.f, 1.f));
+}
+
+// Never quite the last table: it is reached from the one before.
+float WavetableOscillator::position() const
+{
+    return float(std::max(0, osc_storage->wt.n_tables - 1)) * 0.99999f * morph_lag.value;
+}
+
+// ---- Rendering
+
+// Another wavetable may come while the note sounds: each voice goes on at the same place in its cycle.
+void WavetableOscillator::follow_table(float samples_per_cycle)
+{
+    const Wavetable& wt = osc_storage->wt;
+    last_position = std::min(last_position, float(wt.n_tables - 1));
+    if (wt.size == table_size) return;
+    for (int i = 0; i < unison.voices; ++i) {
+        Voice& voice = voices[i];
+        const float place = float(voice.state) / float(steps_of(table_size, voice.mip_level));
+        voice.mip_level = mip_level_for(wt.size, samples_per_cycle);
+        voice.state = int(place * float(steps_of(wt.size, voice.mip_level)));
+    }
+    table_size = wt.size;
+}
+
+// False when the slices of a sample have been played.
+bool WavetableOscillator::begin_cycle(Voice& voice, const Course& course)
+{
+    voice.mip_level = mip_level_for(course.tables.size, course.samples_per_cycle);
+    voice.formant = course.formant;
+    voice.skew_h = course.skew_h;
+
+    if (!(course.tables.flags & WavetableHeader::one_shot_sample)) return true;
+    if (++slice <= course.tables.n_tables - WavetableData::silent_tables) return true;
+    slice = 0;
+    if (passes < endless) --passes;
+    if (passes > 0) return true;
+    voice.osc_state = std::numeric_limits<double>::infinity();
+    return false;
+}
+
+// The steps of one cycle.
+struct WavetableOscillator::Staircase
+{
+    // The cycle's length is in cycles of the played note.
+    Staircase(const Voice&, float cycle, int slice, const Course&);
+
+    f4 ends(int step) const; // of four steps, from the start of the first
+    f4 levels(int step, f4 times) const;
+
+    const int size, count; // of the table, and of the steps
+    const float evenly, skewed;
+    const float rest; // that the last step lasts longer
+    const f4 skew_v, saturate;
+    const float *lower, *upper; // the tables
+    f4 mix, mix_slope;          // of the upper one, for each cycle of the note
+
+private:
+    f4 load(const float* table, int step) const;
+};
+
+WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice, const Course& course)
+    : size(course.tables.size >> voice.mip_level), count(steps_of(course.tables.size, voice.mip_level)),
+      evenly(cycle * voice.formant / float(count)), skewed(evenly * voice.skew_h),
+      rest(cycle * (1.f - voice.formant)), skew_v(course.skew_v), saturate(course.saturate)
+{
+    // What lies beyond these two tables has to wait for the next block.
+    const bool slices = course.tables.flags & WavetableHeader::one_shot_sample;
+    const float slope = slices ? 0.f : course.position_slope;
+    const float start = slices ? float(slice) : course.position, now = start + slope * float(voice.osc_state);
+    const int table = std::clamp(int(now), 0, std::max(0, course.tables.n_tables - 2));
+    lower = course.tables.table_f32(voice.mip_level, table);
+    upper = course.tables.table_f32(voice.mip_level, table + 1);
+    mix = start - float(table);
+    mix_slope = slope;
+}
+
+f4 WavetableOscillator::Staircase::ends(int step) const
+{
+    const f4 x = (float(step) + f4(0.5f, 1.5f, 2.5f, 3.5f)) * (1.f / float(count));
+    return running_sum(evenly + skewed * (x * (x - 1.f) * (x + x - 1.f)));
+}
+
+f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
+{
+    const f4 a = load(lower, step), b = load(upper, step);
+    f4 level = a + clamp(mix + mix_slope * times, 0.f, 1.f) * (b - a);
+    level = level - skew_v * level * level + skew_v;
+    level = level + saturate * (level * level * level - level);
+    return clamp(level, -1.f, 1.f);
+}
+
+f4 WavetableOscillator::Staircase::load(const float* table, int step) const
+{
+    if (size >= 4) return f4::load_unaligned(table + step);
+    return f4(table[0], table[0], table[size - 1], table[size - 1]);
+}
+
+template <bool stereo>
+void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& steps, const Course& course)
+{
+    DenseSteps<stereo> dense;
+    for (int i = 0; i < unison.voices; ++i) {
+        Voice& voice = voices[i];
+        drift_noise[i].step();
+        if (voice.osc_state < clock.cycles()) {
+            const float cycle = cycle_length(i, 0.f, shortest_cycle);
+            const StepGains gains = gains_of(i, stereo);
+            do {
+                if (voice.state == 0 && !begin_cycle(voice, course)) break;
+            } while (play_cycle(voice, Staircase(voice, cycle, slice, course), clock, dense, gains));
+        }
+        voice.osc_state = std::max(0., voice.osc_state - clock.cycles());
+    }
+    dense.move_to(steps);
+}
+
+// As far as the block goes. True when it goes on after this cycle.
+template <bool stereo>
+bool WavetableOscillator::play_cycle(Voice& voice, const Staircase& staircase, NoteClock& clock,
+                                     DenseSteps<stereo>& steps, StepGains gains)
+{
+    int step = voice.state & ~3, first = voice.state & 3; // of four
+    f4 time = float(voice.osc_state);
+    if (first > 0) time -= lane(staircase.ends(step), first - 1);
+
+    for (; step < staircase.count; step += 4, first = 0) {
+        const f4 ends = staircase.ends(step), times = time + shift_lanes<1>(ends);
+        const f4 samples = clock.samples_at(times), levels = staircase.levels(step, times);
+        if (any(times >= clock.cycles())) {
+            const int due = std::max(first, count(times < clock.cycles()));
+            steps.collect(samples, levels, first, due);
+            voice.last_level = steps.add(voice.last_level, gains);
+            voice.state = step + due;
+            voice.osc_state = lane(times, due);
+            return false;
+        }
+        steps.collect(samples, levels, first);
+        if (steps.is_full()) voice.last_level = steps.add(voice.last_level, gains);
+        time += last_lane_everywhere(ends);
+    }
+    voice.last_level = steps.add(voice.last_level, gains);
+    voice.state = 0;
+    voice.osc_state = time.first() + staircase.rest;
+    return voice.osc_state < clock.cycles();
+}
+
+void WavetableOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
+{
+    const float pitch = std::min(note, highest_pitch), samples = samples_per_cycle(pitch);
+    aim_lags();
+    for (OnePoleLag<float>* lag : {&morph_lag, &skew_v_lag, &saturate_lag, &skew_h_lag}) lag->process();
+    set_detuning(pitch, drift);
+
+    StepBuffer steps = begin_steps(stereo);
+    if (osc_storage->wt.ready) {
+        follow_table(samples);
+        NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
+        const float next_position = position();
+        const Course course{.tables = osc_storage->wt,
+                            .samples_per_cycle = samples,
+                            .position = last_position,
+                            .position_slope = (next_position - last_position) / clock.cycles(),
+                            .formant = ratio(-std::max(0.f, value(p_formant))),
+                            .skew_v = 0.5f * skew_v_lag.value,
+                            .saturate = saturate_lag.value,
+                            .skew_h = 10.3923048f * skew_h_lag.value}; // its curve then swings by 1
+        if (stereo)
+            render_voices<true>(clock, steps, course);
+        else
+            render_voices<false>(clock, steps, course);
+        last_position = next_position;
+    }
+    finish_steps(steps, leak_at(pitch, kept_in_quarter_cycle));
+}

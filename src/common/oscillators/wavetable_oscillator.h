@@ -1,0 +1,50 @@
+#pragma once
+
+#include "common/dsp/smoothing.h"
+#include "common/oscillators/blit_oscillator.h"
+
+template <bool stereo> class DenseSteps;
+
+// Plays the wavetable of its slot as a staircase, one table in each cycle, and morphs between the tables. The
+// slices of a sample are played one after the other; then the number of voices is the number of passes.
+class WavetableOscillator final : public AbstractBlitOscillator
+{
+public:
+    using AbstractBlitOscillator::AbstractBlitOscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+    void init_ctrltypes(int scene, int osc) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+
+private:
+    struct Voice
+    {
+        double osc_state = 0.; // when the next step is due
+        float last_level = 0.f;
+        int state = 0; // the sample that the next step leads to
+        // Of this cycle:
+        int mip_level = 0;
+        float formant = 1.f; // the share in which the table is played; its last sample is held for the rest
+        float skew_h = 0.f;
+    };
+    struct Course;
+    struct Staircase;
+
+    void aim_lags();
+    float position() const;
+    void follow_table(float samples_per_cycle);
+    bool begin_cycle(Voice&, const Course&);
+    template <bool stereo> void render_voices(NoteClock&, StepBuffer&, const Course&);
+    template <bool stereo>
+    bool play_cycle(Voice&, const Staircase&, NoteClock&, DenseSteps<stereo>&, StepGains);
+
+    Voice voices[max_voices];
+    OnePoleLag<float> morph_lag, skew_v_lag, saturate_lag, skew_h_lag; // one step for each block
+    float last_position = 0.f;                                         // among the tables
+    int table_size = 0;                                                // that the voices are in
+    int slice = 0, passes = 0;
+};

@@ -1,0 +1,156 @@
+#include "../support/oscillator_player.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+// The oscillators made of steps, and the side chain.
+
+namespace
+{
+constexpr int unison_detune = 5, unison_voices = 6;
+
+// A steady source of a half at full depth makes the notes half as fast again.
+TEST(StepOscillators, are_modulated_in_frequency)
+{
+    alignas(16) float steady[BLOCK_SIZE_OVERSAMPLED];
+    std::fill_n(steady, BLOCK_SIZE_OVERSAMPLED, 0.5f);
+    const Sound sounds[] = {{"classic pulse", ot_classic, {{0, -1.f}}},
+                            {"wavetable", ot_wavetable},
+                            {"noise that swings", ot_sample_hold, {{0, 1.f}}}};
+    for (const Sound& sound : sounds) {
+        OscillatorPlayer player(sound);
+        player.fm_source = steady;
+        player.fm_depth = 1.f;
+        player.play(69.f, 600);
+        EXPECT_NEAR(measure_frequency(player.left, 660.), 660., 0.01) << sound.name;
+    }
+}
+
+// Voices that are detuned in hertz keep their distance from C3 to C6.
+TEST(StepOscillators, detune_in_hertz)
+{
+    const Sound sounds[] = {{"classic", ot_classic},
+                            {"wavetable", ot_wavetable},
+                            {"noise that swings", ot_sample_hold, {{0, 1.f}}}};
+    for (const Sound& sound : sounds)
+        for (const float note : {48.f, 84.f}) {
+            OscillatorPlayer player(sound);
+            player.slot.p[unison_detune].absolute = true;
+            player.set(unison_detune, 0.5f);
+            player.set_int(unison_voices, 2);
+            player.stereo = true;
+            player.play(note, 3000);
+            EXPECT_NEAR(measure_frequency(player.left, frequency_of(note) + 4.) - frequency_of(note), 4., 0.1)
+                << sound.name << " " << note;
+        }
+}
+
+TEST(WavetableOscillator, follows_its_table_under_a_sounding_note)
+{
+    const OscillatorPlayer::Shape sine = [](double x) { return std::sin(2. * M_PI * x); };
+    OscillatorPlayer player(ot_wavetable);
+    player.set(0, 1.f);
+    player.slot.wt.copy_from({});
+    player.play(69.f, 10);
+    EXPECT_EQ(rms(player.left), 0.); // as long as there is none
+
+    for (const int size : {1024, 4096, 64, 2, 1, 1024}) {
+        std::vector<float> samples;
+        for (int i = 0; i < 2 * size; ++i) samples.push_back(float(sine(double(i) / size)));
+        player.slot.wt.build_from_data(std::as_bytes(std::span(samples)),
+                                       {{'v', 'a', 'w', 't'}, std::uint32_t(size), 2, 0}, false);
+        player.play(69.f, 7);
+    }
+    for (const float x : player.left) ASSERT_LT(std::fabs(x), 1.5f);
+    player.left.clear();
+    player.play(69.f, 300);
+    EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01);
+}
+
+// The slices of a sample come one after the other, as often as there are voices; seven times is for ever.
+TEST(WavetableOscillator, plays_the_slices_of_a_sample)
+{
+    const OscillatorPlayer::Shape low = [](double x) { return 0.2 * std::sin(2. * M_PI * x); };
+    const OscillatorPlayer::Shape high = [](double x) { return 0.8 * std::sin(2. * M_PI * x); };
+    const struct
+    {
+        int voices, cycles;
+    } cases[] = {{1, 4}, {2, 9}, {7, 20}};
+    for (const auto& c : cases) {
+        OscillatorPlayer player(ot_wavetable);
+        OscillatorPlayer::build(player.slot.wt, {low, low, high, low}, WavetableHeader::one_shot_sample);
+        player.set_int(unison_voices, c.voices);
+        const double cycle = OscillatorPlayer::rate / frequency_of(69.);
+        player.play(69.f, int(20. * cycle) / BLOCK_SIZE_OVERSAMPLED);
+        auto peak_in_cycle = [&](int number) {
+            const auto start = player.left.begin() + std::ptrdiff_t(number * cycle) + 6;
+            return *std::max_element(start, start + std::ptrdiff_t(cycle));
+        };
+        EXPECT_NEAR(peak_in_cycle(0), 0.2f, 0.02f);
+        EXPECT_NEAR(peak_in_cycle(2), 0.8f, 0.05f);
+        EXPECT_GT(peak_in_cycle(c.cycles - 2), 0.15f) << c.voices;
+        if (c.cycles < 18) {
+            EXPECT_LT(peak_in_cycle(c.cycles + 1), 0.02f) << c.voices;
+        }
+    }
+}
+
+TEST(AudioInputOscillator, balances_and_mixes)
+{
+    const struct
+    {
+        int scene;
+        float channel, gain, scene_a_channel, scene_a_gain, mix;
+        float left, right, mono;
+    } cases[] = {
+        {0, 0.f, 0.f, 0.f, 0.f, 0.f, 0.1f, 0.2f, 0.3f},  {0, -1.f, 0.f, 0.f, 0.f, 0.f, 0.2f, 0.f, 0.2f},
+        {0, 0.5f, 6.f, 0.f, 0.f, 0.f, 0.1f, 0.6f, 0.7f}, {1, 0.f, 0.f, 0.f, 0.f, 0.f, 0.1f, 0.2f, 0.3f},
+        {1, 0.f, 0.f, 0.f, 0.f, 1.f, 0.4f, 0.8f, 1.2f},  {1, 0.f, 0.f, 0.f, 0.f, 0.5f, 0.25f, 0.5f, 0.75f},
+        {1, 0.f, 0.f, 1.f, -6.f, 1.f, 0.f, 0.8f, 0.8f},
+    };
+    for (const auto& c : cases)
+        for (const bool stereo : {true, false}) {
+            OscillatorPlayer player(ot_audio_input);
+            OvrinStorage& storage = player.storage;
+            OscillatorStorage& slot = storage.get_patch().scene[c.scene].osc[0];
+            slot.type.value.i = ot_audio_input;
+            declare_oscillator(slot, c.scene, 0, {.set_defaults = true});
+            const float settings[] = {c.channel, c.gain, c.scene_a_channel, c.scene_a_gain, c.mix};
+            for (int i = 0; i < 5; ++i) player.values[slot.p[i].scene_index].f = settings[i];
+            std::fill_n(storage.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.1f);
+            std::fill_n(storage.audio_in[1], BLOCK_SIZE_OVERSAMPLED, 0.2f);
+            std::fill_n(storage.audio_other_scene[0], BLOCK_SIZE_OVERSAMPLED, 0.4f);
+            std::fill_n(storage.audio_other_scene[1], BLOCK_SIZE_OVERSAMPLED, 0.8f);
+
+            const auto input = create_oscillator(ot_audio_input, &storage, &slot, player.values);
+            EXPECT_EQ(storage.active_audio_input_oscillators, 1);
+            input->init(60.f);
+            input->render_block(60.f, 0.f, stereo);
+            EXPECT_NEAR(input->output_left[0], stereo ? c.left : c.mono, 0.005f) << c.channel << " " << c.mix;
+            if (stereo) {
+                EXPECT_NEAR(input->output_right[0], c.right, 0.005f) << c.channel << " " << c.mix;
+            }
+        }
+}
+
+// Before there were cuts, nothing was cut.
+TEST(OldPatches, have_no_cuts)
+{
+    const struct
+    {
+        int type, low_cut, high_cut;
+    } types[] = {{ot_sample_hold, 2, 3}, {ot_audio_input, 5, 6}};
+    for (const auto& t : types)
+        for (const int revision : {12, 13}) {
+            OscillatorPlayer player(t.type);
+            Parameter &low = player.slot.p[t.low_cut], &high = player.slot.p[t.high_cut];
+            low.deactivated = high.deactivated = false;
+            low.value.f = high.value.f = 0.f;
+            declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = revision});
+            EXPECT_EQ(low.deactivated && high.deactivated, revision == 12) << t.type;
+            EXPECT_EQ(low.value.f == low.min_value.f && high.value.f == high.max_value.f, revision == 12)
+                << t.type;
+        }
+}
+}
