@@ -40,7 +40,6 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 
 void OvrinSynthesizer::process_control()
 {
-    OvrinPatch& patch = storage.get_patch();
     storage.perform_queued_wavetable_loads();
 
     const PlayingScenes playing = playing_scenes();
@@ -48,7 +47,20 @@ void OvrinSynthesizer::process_control()
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
     step_parameter_glides();
+    refresh_values(playing);
+    apply_queued_oscillator_changes();
 
+    if (refresh_voices.exchange(false))
+        for (const auto& list : voice_list)
+            for (OvrinVoice* voice : list) voice->refresh_setup();
+    effects.apply_requests();
+    if (storage.poll_mts()) editor.refresh_editor = true;
+}
+
+// What the next block plays with, and what notes begin with until then.
+void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
+{
+    OvrinPatch& patch = storage.get_patch();
     patch.copy_global_values(patch.global_values());
     modulation.prepare_modsource_doprocess(playing.mask());
     for (int scene = 0; scene < n_scenes; ++scene) {
@@ -56,14 +68,7 @@ void OvrinSynthesizer::process_control()
         patch.copy_scene_values(patch.scene_values(scene), scene);
         run_scene_sources(scene);
     }
-    apply_queued_oscillator_changes();
     apply_global_routings();
-
-    if (refresh_voices.exchange(false))
-        for (const auto& list : voice_list)
-            for (OvrinVoice* voice : list) voice->refresh_setup();
-    effects.apply_requests();
-    if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
 void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)

@@ -150,6 +150,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     for (int scene = 0; scene < n_scenes; ++scene)
         switch_filter2_offset(scene, patch.scene[scene].f2_cf_is_offset.value.b);
     refresh_voices = false; // there are none
+    refresh_values({{true, true}});
 
     editor.refresh_editor = true;
     editor.patch_changed = true;

@@ -116,6 +116,7 @@ private:
     // control.cpp
     PlayingScenes playing_scenes() const;
     void process_control();
+    void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
     void step_parameter_glides();

@@ -65,6 +65,26 @@ TEST(PatchThreads, LoadWhileNotesSound)
     EXPECT_EQ(player.synth.current_patch(), index_of(player, "Low"));
 }
 
+// As in a render that begins with the first note of the song.
+TEST(Patches, ANoteRightAfterALoadIsTheNewPatchs)
+{
+    Player player;
+    player.patch.scene[0].adsr[0].attack.value.f = 0.f; // a second
+    player.patch.scene[0].octave.value.i = 1;
+    const auto slow = player.synth.save_state();
+    player.patch.scene[0].adsr[0].attack.value.f = -8.f;
+    player.patch.scene[0].octave.value.i = 0;
+    player.play(0.01f);
+
+    player.synth.load_state(slow);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.1f);
+    const float beginning = player.level();
+    player.play(1.f);
+    EXPECT_LT(beginning, 0.1f * player.level());
+    EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
+}
+
 TEST(Patches, StepThroughTheList)
 {
     Player player;
