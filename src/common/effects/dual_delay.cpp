@@ -80,7 +80,10 @@ void DualDelayEffect::move_times()
 void DualDelayEffect::update_controls()
 {
     move_times();
-    const auto cubed = [this](int p) { return std::pow(std::max(value(p), 0.f), 3.f); };
+    const auto cubed = [this](int p) {
+        const float x = std::max(value(p), 0.f);
+        return x * x * x;
+    };
     feedback_gain.follow(cubed(feedback));
     crossfeed_gain.follow(cubed(crossfeed));
     pan.follow(limit_range(value(channel), -1.f, 1.f));

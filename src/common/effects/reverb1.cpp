@@ -5,7 +5,6 @@
 #include "common/storage/storage.h"
 
 #include <cmath>
-#include <numbers>
 
 // clang-format off
 std::span<const ParameterDeclaration> Reverb1Effect::parameters() const
@@ -65,8 +64,9 @@ void Reverb1Effect::init()
     pre_delay_line.resize(int(longest_pre_delay * storage->samplerate) + BLOCK_SIZE);
     shape = -1;
     silent_blocks = long_silent;
-    peak.reset();
-    peak_note = peak_decibels = 0.f;
+    presence.restart();
+    presence.follow(1.f);
+    peak.restart();
     cuts.restart();
     output.restart();
 }
@@ -83,31 +83,20 @@ void Reverb1Effect::clear_lines()
     pre_delay_line.clear();
 }
 
-// While the size is turned, the room only follows every 32 blocks, for each time it starts from silence.
+// The sound fades before the room changes, for each room starts from silence.
 void Reverb1Effect::update_room()
 {
     const int wanted_shape = limit_range(int_value(room_shape), 0, 3);
     const float wanted_size = limit_range(value(room_size), 0.f, 1.f);
-    ++blocks_with_size;
-    const bool resize = std::fabs(wanted_size - size) > 0.001f && blocks_with_size >= 32;
-    if (wanted_shape == shape && !resize) return;
+    const bool changes = wanted_shape != shape || std::fabs(wanted_size - size) > 0.001f;
+    if (shape >= 0) presence.follow(changes ? 0.f : 1.f);
+    if (!changes || (shape >= 0 && presence.target > 0.001f)) return;
 
     shape = wanted_shape;
     size = wanted_size;
-    blocks_with_size = 0;
     clear_lines();
     for (int line = 0; line < lines; ++line)
         length[line] = std::max(int(size * float(rooms[shape][line]) / 128.f), 4);
-}
-
-void Reverb1Effect::update_filters()
-{
-    cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
-    if (value(peak_frequency) == peak_note && value(peak_gain) == peak_decibels) return;
-    peak_note = value(peak_frequency);
-    peak_decibels = value(peak_gain);
-    const double hertz = 440. * RateTables::note_to_pitch_ignoring_tuning(peak_note);
-    peak.coeff_peak_eq(2. * std::numbers::pi * hertz * storage->dsamplerate_inv, 2., peak_decibels);
 }
 
 // Whatever its way through the lines, a sound falls by 60 dB in the decay time.
@@ -171,7 +160,8 @@ void Reverb1Effect::process(float* left, float* right)
 {
     update_room();
     set_decay();
-    update_filters();
+    cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
+    peak.set(hertz(peak_frequency), 2.f, value(peak_gain), storage->dsamplerate_inv);
     output.set(db_to_linear(value(width)), value(mix));
 
     alignas(16) float mono[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
@@ -181,7 +171,8 @@ void Reverb1Effect::process(float* left, float* right)
     const float delay = std::min(seconds(pre_delay), longest_pre_delay) * storage->samplerate;
     run_lines(pre_delay_line.before(BLOCK_SIZE + int(delay)), wet_left, wet_right);
 
+    presence.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));
-    if (peak_decibels != 0.f) peak.process_block(wet_left, wet_right);
+    peak.process(wet_left, wet_right);
     output.process(wet_left, wet_right, left, right);
 }

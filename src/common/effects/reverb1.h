@@ -1,10 +1,10 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/cut_pair.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/output_stage.h"
+#include "common/effects/shared/peak_band.h"
 
 // Sixteen delay lines, each fed from all, as long as the walls of one of four rooms are apart.
 class Reverb1Effect final : public Effect
@@ -48,7 +48,6 @@ private:
     void clear_lines();
     void update_room();
     void set_decay();
-    void update_filters();
     void run_lines(const float* input, float* left, float* right);
 
     ZeroedArray<float> memory{lines * line_stride};
@@ -59,13 +58,12 @@ private:
     f4 damped[groups] = {};
     BlockRing pre_delay_line;
 
-    // What the lines and filters are set to
+    // What the lines are set to
     int shape = -1;
     float size = 0.f;
-    float peak_note = 0.f, peak_decibels = 0.f;
 
-    int blocks_with_size = 0;
-    BiquadFilter peak;
+    GlidingGain presence; // while the room stays
+    PeakBand peak;
     CutPair cuts{0.5};
     OutputStage output;
     int ringout = 0;

@@ -46,20 +46,38 @@ static constexpr float longest_swing = 10.f;
 
 static constexpr int longest_pre_delay = 575999; // samples
 
-int Reverb2Effect::samples(float milliseconds) const
+Reverb2Effect::Length Reverb2Effect::samples(float milliseconds) const
 {
-    return std::max(int(storage->samplerate * 0.001f * milliseconds * scale), BLOCK_SIZE);
+    const auto in_room = [=, this](float size) {
+        return std::max(int(storage->samplerate * 0.001f * milliseconds * size), BLOCK_SIZE);
+    };
+    return {in_room(last_scale), in_room(scale)};
+}
+
+static void fade(const float* from, const float* to, float* out)
+{
+    const float step = 1.f / float(BLOCK_SIZE);
+    for (int i = 0; i < BLOCK_SIZE; ++i) out[i] = from[i] + step * float(i + 1) * (to[i] - from[i]);
+}
+
+// What lies that long before the next block. In a room that changes, one place fades into the other.
+const float* Reverb2Effect::read(const BlockRing& ring, Length length, float* scratch)
+{
+    if (length.from == length.to) return ring.before(length.to);
+    fade(ring.before(length.from), ring.before(length.to), scratch);
+    return scratch;
 }
 
 void Reverb2Effect::init()
 {
-    scale = 2.f; // the largest room decides how much memory there is
+    scale = last_scale = 2.f; // the largest room decides how much memory there is
+    is_first_block = true;
     pre_delay_line.resize(longest_pre_delay + BLOCK_SIZE);
     for (int k = 0; k < 4; ++k) {
-        input[k].ring.resize(samples(input_times[k]));
-        sections[k].first.ring.resize(samples(section_times[k].first));
-        sections[k].second.ring.resize(samples(section_times[k].second));
-        sections[k].delay.resize(samples(section_times[k].delay + longest_swing));
+        input[k].ring.resize(samples(input_times[k]).to);
+        sections[k].first.ring.resize(samples(section_times[k].first).to);
+        sections[k].second.ring.resize(samples(section_times[k].second).to);
+        sections[k].delay.resize(samples(section_times[k].delay + longest_swing).to);
     }
     highs_damped = lows_damped = f4::zero();
     carry = 0.f;
@@ -69,7 +87,10 @@ void Reverb2Effect::init()
 
 void Reverb2Effect::update_controls()
 {
+    last_scale = scale;
     scale = fast_exp2(limit_range(value(room_size), -1.f, 1.f));
+    if (is_first_block) last_scale = scale;
+    is_first_block = false;
     const float decay = fast_exp2(value(decay_time));
     const float ring = 2.f * (std::max(seconds(pre_delay), 0.1f) + std::max(decay, 1.f));
     ringout = int(std::min(ring * storage->samplerate / float(BLOCK_SIZE), 1e6f));
@@ -84,10 +105,10 @@ void Reverb2Effect::update_controls()
     output.set(db_to_linear(value(width)), value(mix));
 }
 
-void Reverb2Effect::Allpass::process(float* block, int length, const float* gain)
+void Reverb2Effect::Allpass::process(float* block, Length length, const float* gain)
 {
-    alignas(16) float in[BLOCK_SIZE];
-    const float* out = ring.before(length);
+    alignas(16) float in[BLOCK_SIZE], scratch[BLOCK_SIZE];
+    const float* out = read(ring, length, scratch);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         const f4 g = f4::load(gain + i), y = f4::load_unaligned(out + i);
         const f4 v = f4::load(block + i) - g * y;
@@ -95,6 +116,18 @@ void Reverb2Effect::Allpass::process(float* block, int length, const float* gain
         (y + g * v).store(block + i);
     }
     ring.write_block(in);
+}
+
+static void read_moving(const BlockRing& ring, int length, float earlier, float earlier_next, float* out)
+{
+    const float shortest = float(BLOCK_SIZE + 1), start = std::max(float(length) - earlier, shortest);
+    const float step = (std::max(float(length) - earlier_next, shortest) - start) / float(BLOCK_SIZE);
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        const float delay = start + step * float(i);
+        const int whole = int(delay);
+        const float* x = ring.before(whole + 1 - i);
+        out[i] = x[1] + (delay - float(whole)) * (x[0] - x[1]);
+    }
 }
 
 // What each section hands on: its delay, read a little earlier or later as the movement goes.
@@ -109,15 +142,14 @@ void Reverb2Effect::read_ring(float (&out)[4][BLOCK_SIZE])
     phase -= std::floor(phase);
 
     for (int k = 0; k < 4; ++k) {
-        const float length = float(samples(section_times[k].delay));
-        const float start = std::max(length - from[k], float(BLOCK_SIZE + 1));
-        const float step = (std::max(length - to[k], float(BLOCK_SIZE + 1)) - start) / float(BLOCK_SIZE);
-        for (int i = 0; i < BLOCK_SIZE; ++i) {
-            const float delay = start + step * float(i);
-            const int whole = int(delay);
-            const float* x = sections[k].delay.before(whole + 1 - i);
-            out[k][i] = gain[i] * (x[1] + (delay - float(whole)) * (x[0] - x[1]));
+        const Length length = samples(section_times[k].delay);
+        read_moving(sections[k].delay, length.to, from[k], to[k], out[k]);
+        if (length.from != length.to) {
+            float before[BLOCK_SIZE];
+            read_moving(sections[k].delay, length.from, from[k], to[k], before);
+            fade(before, out[k], out[k]);
         }
+        mul_block(out[k], gain, out[k], BLOCK_QUADS);
     }
 }
 
@@ -171,8 +203,9 @@ void Reverb2Effect::process(float* left, float* right)
     alignas(16) float wet_left[BLOCK_SIZE] = {}, wet_right[BLOCK_SIZE] = {};
     for (int k = 0; k < 4; ++k) {
         const auto& times = section_times[k];
-        const float* tap_left = sections[k].delay.before(samples(times.tap_left));
-        const float* tap_right = sections[k].delay.before(samples(times.tap_right));
+        float scratch[2][BLOCK_SIZE];
+        const float* tap_left = read(sections[k].delay, samples(times.tap_left), scratch[0]);
+        const float* tap_right = read(sections[k].delay, samples(times.tap_right), scratch[1]);
         for (int i = 0; i < BLOCK_SIZE; ++i) {
             wet_left[i] += times.tap_gain * tap_left[i];
             wet_right[i] += times.tap_gain * tap_right[i];

@@ -36,11 +36,18 @@ private:
         mix
     };
 
+    // In samples, at the start and at the end of a block: they differ while the room changes.
+    struct Length
+    {
+        int from, to;
+    };
+    static const float* read(const BlockRing&, Length, float* scratch);
+
     // All parts are at least a block long, so each works on whole blocks.
     struct Allpass
     {
         BlockRing ring;
-        void process(float* block, int length, const float* gain);
+        void process(float* block, Length, const float* gain);
     };
     struct Section
     {
@@ -49,7 +56,7 @@ private:
     };
 
     void update_controls();
-    int samples(float milliseconds) const; // in the present room
+    Length samples(float milliseconds) const;
     void read_ring(float (&out)[4][BLOCK_SIZE]);
     void damp(float (&blocks)[4][BLOCK_SIZE]);
 
@@ -59,7 +66,8 @@ private:
     f4 highs_damped = 0.f, lows_damped = 0.f; // of the four sections
     float carry = 0.f;                        // from the last section to the first
 
-    float scale = 1.f;
+    float scale = 1.f, last_scale = 1.f; // of the room
+    bool is_first_block = true;
     LinearValueRamp loop_gain, diffusion_gain, buildup_gain, highs, lows, swing;
     double phase = 0.; // of the movement: a quarter turn between the sections
     OutputStage output;

@@ -1,5 +1,6 @@
 #include "common/effects/shared/cut_pair.h"
 
+#include "common/dsp/block_ops.h"
 #include "common/dsp/rate_tables.h"
 
 #include <numbers>
@@ -16,14 +17,28 @@ void CutPair::restart()
 
 void CutPair::set(float low_cut, float high_cut, double samplerate_inv)
 {
-    if (low_cut != low_note) high_pass.coeff_highpass(omega(low_cut, samplerate_inv), q);
-    if (high_cut != high_note) low_pass.coeff_lowpass_corrected(omega(high_cut, samplerate_inv), q);
-    low_note = low_cut;
-    high_note = high_cut;
+    if (low_cut != lows.note) lows.filter.coeff_highpass(omega(low_cut, samplerate_inv), q);
+    if (high_cut != highs.note) highs.filter.coeff_lowpass_corrected(omega(high_cut, samplerate_inv), q);
+    lows.note = low_cut;
+    highs.note = high_cut;
+}
+
+void CutPair::Cut::process(float* left, float* right, bool is_on)
+{
+    static constexpr float inaudible = 0.001f;
+    amount.follow(is_on ? 1.f : 0.f);
+    if (amount.current > 1.f - inaudible && is_on) return filter.process_block(left, right);
+    if (amount.current < inaudible && !is_on) return filter.flush();
+
+    alignas(16) float cut_left[BLOCK_SIZE], cut_right[BLOCK_SIZE];
+    copy_block(left, cut_left, BLOCK_QUADS);
+    copy_block(right, cut_right, BLOCK_QUADS);
+    filter.process_block(cut_left, cut_right);
+    amount.fade_2_blocks_to(left, cut_left, right, cut_right, left, right, BLOCK_QUADS);
 }
 
 void CutPair::process(float* left, float* right, bool cut_lows, bool cut_highs)
 {
-    if (cut_highs) low_pass.process_block(left, right);
-    if (cut_lows) high_pass.process_block(left, right);
+    highs.process(left, right, cut_highs);
+    lows.process(left, right, cut_lows);
 }
