@@ -47,7 +47,7 @@ void FlangerEffect::init()
     position = written = 0;
     phase = 0.;
     note.first_run = true;
-    feedback_gain = damping = wet_gain = loudness = {};
+    feedback_gain = damping = wet_gain = dry_gain = loudness = {};
     lows = f4::zero();
     width_gain.restart();
     is_first_block = true;
@@ -137,6 +137,7 @@ void FlangerEffect::update_controls()
     ringout = asked > 0.f ? int(32.f * storage->samplerate) : 1024;
     damping.set_target(limit_range(0.4f * value(low_damping), 0.01f, 0.99f));
     wet_gain.set_target(value(mix));
+    dry_gain.set_target(int_value(mode) == dry_and_combs || int_value(mode) == dry_and_arpeggio ? 1.f : 0.f);
 
     static constexpr float parts[4] = {7.f, 8.f, 6.f, 7.f}; // what is summed, less the combs in a sum of them
     const float combs = is_arpeggio() ? 0.f : limit_range(value(count), 1.f, 4.f);
@@ -189,17 +190,18 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
 void FlangerEffect::process(float* left, float* right)
 {
     update_controls();
-    alignas(16) float wet[2][BLOCK_SIZE], wet_level[BLOCK_SIZE], level[BLOCK_SIZE];
+    alignas(16) float wet[2][BLOCK_SIZE], wet_level[BLOCK_SIZE], dry_level[BLOCK_SIZE], level[BLOCK_SIZE];
     run_combs(left, right, wet);
 
     wet_gain.store_block(wet_level);
     loudness.store_block(level);
-    const float dry = int_value(mode) == dry_and_combs || int_value(mode) == dry_and_arpeggio ? 1.f : 0.f;
+    dry_gain.store_block(dry_level);
     float* sides[2] = {left, right};
     for (int side = 0; side < 2; ++side)
         for (int i = 0; i < BLOCK_SIZE; i += 4) {
             float* x = sides[side] + i;
-            const f4 mixed = f4::load(wet[side] + i) * f4::load(wet_level + i) + f4::load_unaligned(x) * dry;
+            const f4 mixed = f4::load(wet[side] + i) * f4::load(wet_level + i) +
+                             f4::load_unaligned(x) * f4::load(dry_level + i);
             const f4 y = clamp(mixed * f4::load(level + i), -1.f, 1.f);
             (y * (1.5f - 0.5f * y * y)).store_unaligned(x);
         }

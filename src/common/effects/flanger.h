@@ -70,7 +70,7 @@ private:
     int written = 0;   // samples of the lines since they were cleared
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
-    LinearValueRamp feedback_gain, damping, wet_gain, loudness;
+    LinearValueRamp feedback_gain, damping, wet_gain, dry_gain, loudness;
     f4 lows = 0.f; // of what is fed back on the left and the right
     GlidingGain width_gain;
     bool is_first_block = true;

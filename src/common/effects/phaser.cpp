@@ -68,7 +68,7 @@ int PhaserEffect::ringout_blocks() const
 void PhaserEffect::init()
 {
     for (Stage& stage : stages) stage = {};
-    active_stages = 0;
+    stage_count = 0;
     returned = 0.;
     feedback_gain = {.step = 1.f / (blocks_per_update * BLOCK_SIZE)};
     blocks_to_update = 0;
@@ -88,6 +88,11 @@ void PhaserEffect::Stage::tune(double omega_left, double omega_right, double q)
     channel(omega_right, right[0], right[1]);
     target_a1 = {left[0], right[0]};
     target_a2 = {left[1], right[1]};
+    if (is_new) {
+        a1 = target_a1;
+        a2 = target_a2;
+    }
+    is_new = false;
 }
 
 void PhaserEffect::move_lfos()
@@ -104,6 +109,21 @@ void PhaserEffect::move_lfos()
     lfo_right.process_block(shape, speed, amount, place + apart);
 }
 
+// Stages that come or go fade until the next update.
+void PhaserEffect::set_stage_count(int wanted)
+{
+    if (stage_count == 0) stage_count = wanted;
+    stages_change = wanted != stage_count;
+    active_stages = std::max(wanted, stage_count);
+    for (int i = 0; i < max_stages; ++i) {
+        if (i >= active_stages) stages[i] = {};
+        const double now = i < stage_count ? 1. : 0., next = i < wanted ? 1. : 0.;
+        stages[i].amount = now;
+        stages[i].amount_step = (next - now) / double(blocks_per_update * BLOCK_SIZE);
+    }
+    stage_count = wanted;
+}
+
 void PhaserEffect::update_controls()
 {
     move_lfos();
@@ -115,25 +135,21 @@ void PhaserEffect::update_controls()
         return 2. * std::numbers::pi * 440. * ratio * storage->dsamplerate_inv;
     };
 
-    const int wanted = limit_range(int_value(count), 1, max_stages);
-    for (int i = 0; i < wanted; ++i) {
+    set_stage_count(limit_range(int_value(count), 1, max_stages));
+    for (int i = 0; i < stage_count; ++i) {
         float octave = 2.f * value(center), sweep = 2.f;
-        if (wanted == 1)
+        if (stage_count == 1)
             octave += 0.125f;
         else {
-            octave += value(spread) * fast_exp2(2.f * float(i + 1) / float(wanted));
+            octave += value(spread) * fast_exp2(2.f * float(i + 1) / float(stage_count));
             sweep /= float(i + 1);
         }
         stages[i].tune(omega(octave + sweep * sweep_left), omega(octave + sweep * sweep_right), q);
-        if (i < active_stages) continue;
-        stages[i].a1 = stages[i].target_a1;
-        stages[i].a2 = stages[i].target_a2;
-        stages[i].first = stages[i].second = 0.;
     }
-    active_stages = wanted;
     feedback_gain.set_target(0.95f * value(feedback));
 }
 
+template <bool stages_change>
 void PhaserEffect::run_stages(const float* left, const float* right, float* wet_left, float* wet_right)
 {
     for (int i = 0; i < BLOCK_SIZE; ++i) {
@@ -147,7 +163,10 @@ void PhaserEffect::run_stages(const float* left, const float* right, float* wet_
             const d2 y = s.a2 * x + s.first;
             s.first = s.a1 * (x - y) + s.second;
             s.second = x - s.a2 * y;
-            x = y;
+            if constexpr (stages_change)
+                x += (s.amount += s.amount_step) * (y - x);
+            else
+                x = y;
         }
         returned = x;
         wet_left[i] = float(x.first());
@@ -164,7 +183,10 @@ void PhaserEffect::process(float* left, float* right)
     --blocks_to_update;
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
-    run_stages(left, right, wet_left, wet_right);
+    if (stages_change)
+        run_stages<true>(left, right, wet_left, wet_right);
+    else
+        run_stages<false>(left, right, wet_left, wet_right);
     output.set(db_to_linear(value(width)), limit_range(value(mix), 0.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -45,17 +45,22 @@ private:
     {
         d2 a1 = 0., a2 = 0.;
         d2 target_a1 = 0., target_a2 = 0.;
-        d2 first = 0., second = 0.; // state
+        d2 first = 0., second = 0.;           // state
+        double amount = 0., amount_step = 0.; // how much of it is heard, and its change with each sample
+        bool is_new = true;
 
         void tune(double omega_left, double omega_right, double q);
     };
 
     void update_controls();
     void move_lfos();
+    void set_stage_count(int);
+    template <bool stages_change>
     void run_stages(const float* left, const float* right, float* wet_left, float* wet_right);
 
     Stage stages[max_stages];
-    int active_stages = 0;
+    int stage_count = 0, active_stages = 0; // as set; with those that still fade
+    bool stages_change = false;
     d2 returned = 0.; // what the last sample feeds back
     LinearValueRamp feedback_gain;
     EffectLfo lfo_left, lfo_right;

@@ -61,7 +61,7 @@ void Reverb1Effect::attach_functions()
 
 void Reverb1Effect::init()
 {
-    pre_delay_line.resize(int(longest_pre_delay * storage->samplerate) + BLOCK_SIZE);
+    pre_delay_line.restart(int(5.f * storage->samplerate));
     shape = -1;
     silent_blocks = long_silent;
     presence.restart();
@@ -80,7 +80,6 @@ void Reverb1Effect::clear_lines()
     }
     position = written = 0;
     std::fill_n(damped, groups, f4::zero());
-    pre_delay_line.clear();
 }
 
 // The sound fades before the room changes, for each room starts from silence.
@@ -104,21 +103,27 @@ void Reverb1Effect::set_decay()
 {
     const float samples = fast_exp2(value(decay_time)) * storage->samplerate;
     for (int g = 0; g < groups; ++g)
-        gain[g] = fast_exp2(to_float(i4::load_unaligned(length + 4 * g)) * (-9.96578428f / samples));
+        next_gain[g] = fast_exp2(to_float(i4::load_unaligned(length + 4 * g)) * (-9.96578428f / samples));
+    if (written == 0) std::copy_n(next_gain, groups, gain);
     const float longest = float(*std::max_element(length, length + lines));
     ringout = int(std::min((2.f * samples + longest) / float(BLOCK_SIZE), 1e6f));
+    damping_share.set_target(limit_range(value(damping), 0.01f, 0.99f));
 }
 
 // Four samples at a time, which even the shortest line is long enough for. Lanes are lines.
 void Reverb1Effect::run_lines(const float* input, float* left, float* right)
 {
-    const f4 keep = limit_range(value(damping), 0.01f, 0.99f), take = 1.f - keep;
-    f4 gain_left[groups], gain_right[groups]; // the lines stand side by side from left to right
+    f4 gain_step[groups], gain_left[groups],
+        gain_right[groups]; // the lines stand side by side from left to right
     for (int g = 0; g < groups; ++g) {
         const f4 place = (f4(0.f, 1.f, 2.f, 3.f) + float(4 * g)) * (0.99f / 15.f) - 0.495f;
+        gain_step[g] = (next_gain[g] - gain[g]) * (1.f / BLOCK_SIZE);
         gain_left[g] = sqrt(0.5f - place);
         gain_right[g] = sqrt(0.5f + place);
     }
+
+    float keep[BLOCK_SIZE];
+    damping_share.store_block(keep);
 
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         f4 out[groups][4], all[4], sum_left[4], sum_right[4];
@@ -130,7 +135,8 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
             }
             transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
             for (int n = 0; n < 4; ++n) {
-                out[g][n] = damped[g] = out[g][n] * take + damped[g] * keep;
+                damped[g] = out[g][n] + keep[i + n] * (damped[g] - out[g][n]);
+                out[g][n] = damped[g];
                 all[n] += damped[g];
                 sum_left[n] += damped[g] * gain_left[g];
                 sum_right[n] += damped[g] * gain_right[g];
@@ -143,7 +149,10 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
         const f4 in[4] = {pick<0, 0, 0, 0>(fed, fed), pick<1, 1, 1, 1>(fed, fed), pick<2, 2, 2, 2>(fed, fed),
                           pick<3, 3, 3, 3>(fed, fed)};
         for (int g = 0; g < groups; ++g) {
-            for (int n = 0; n < 4; ++n) out[g][n] = (out[g][n] + in[n]) * gain[g];
+            for (int n = 0; n < 4; ++n) {
+                gain[g] += gain_step[g];
+                out[g][n] = (out[g][n] + in[n]) * gain[g];
+            }
             transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
             for (int n = 0; n < 4; ++n) {
                 float* samples = memory.data() + (4 * g + n) * line_stride;
@@ -164,14 +173,12 @@ void Reverb1Effect::process(float* left, float* right)
     peak.set(hertz(peak_frequency), 2.f, value(peak_gain), storage->dsamplerate_inv);
     output.set(db_to_linear(value(width)), value(mix));
 
-    alignas(16) float mono[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
-    add_block(left, right, mono, BLOCK_QUADS);
-    mul_block_scalar(mono, 0.5f, mono, BLOCK_QUADS);
-    pre_delay_line.write_block(mono);
-    const float delay = std::min(seconds(pre_delay), longest_pre_delay) * storage->samplerate;
-    run_lines(pre_delay_line.before(BLOCK_SIZE + int(delay)), wet_left, wet_right);
-
+    alignas(16) float in[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    pre_delay_line.process(left, right, seconds(pre_delay) * storage->samplerate, in);
+    presence.multiply_block(in, BLOCK_QUADS);
+    run_lines(in, wet_left, wet_right);
     presence.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
+
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));
     peak.process(wet_left, wet_right);
     output.process(wet_left, wet_right, left, right);

@@ -2,9 +2,10 @@
 
 #include "common/effects/effect.h"
 #include "common/effects/shared/cut_pair.h"
-#include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/output_stage.h"
 #include "common/effects/shared/peak_band.h"
+#include "common/effects/shared/pre_delay.h"
+#include "common/effects/shared/value_ramp.h"
 
 // Sixteen delay lines, each fed from all, as long as the walls of one of four rooms are apart.
 class Reverb1Effect final : public Effect
@@ -43,7 +44,6 @@ private:
     static constexpr int line_size = 1 << 15;
     static constexpr int line_stride =
         line_size + 80; // what is read over the end, and a place in the cache for each
-    static constexpr float longest_pre_delay = 5.f; // seconds
 
     void clear_lines();
     void update_room();
@@ -52,11 +52,12 @@ private:
 
     ZeroedArray<float> memory{lines * line_stride};
     int position = 0;
-    int written = 0;        // frames since the last clear
-    int length[lines] = {}; // in samples
-    f4 gain[groups] = {};   // of what goes back into the lines
+    int written = 0;                              // frames since the last clear
+    int length[lines] = {};                       // in samples
+    f4 gain[groups] = {}, next_gain[groups] = {}; // of what goes back into the lines: now, after this block
+    LinearValueRamp damping_share;
     f4 damped[groups] = {};
-    BlockRing pre_delay_line;
+    PreDelay pre_delay_line;
 
     // What the lines are set to
     int shape = -1;

@@ -44,9 +44,9 @@ static constexpr struct
                       {38.9f, 42.2f, 139.4f, 122.6f, 80.3f, 0.2f}};
 static constexpr float longest_swing = 10.f;
 
-static constexpr int longest_pre_delay = 575999; // samples
+static constexpr int longest_pre_delay = 575999; // in samples
 
-Reverb2Effect::Length Reverb2Effect::samples(float milliseconds) const
+BlockRing::Delay Reverb2Effect::samples(float milliseconds) const
 {
     const auto in_room = [=, this](float size) {
         return std::max(int(storage->samplerate * 0.001f * milliseconds * size), BLOCK_SIZE);
@@ -54,25 +54,11 @@ Reverb2Effect::Length Reverb2Effect::samples(float milliseconds) const
     return {in_room(last_scale), in_room(scale)};
 }
 
-static void fade(const float* from, const float* to, float* out)
-{
-    const float step = 1.f / float(BLOCK_SIZE);
-    for (int i = 0; i < BLOCK_SIZE; ++i) out[i] = from[i] + step * float(i + 1) * (to[i] - from[i]);
-}
-
-// What lies that long before the next block. In a room that changes, one place fades into the other.
-const float* Reverb2Effect::read(const BlockRing& ring, Length length, float* scratch)
-{
-    if (length.from == length.to) return ring.before(length.to);
-    fade(ring.before(length.from), ring.before(length.to), scratch);
-    return scratch;
-}
-
 void Reverb2Effect::init()
 {
     scale = last_scale = 2.f; // the largest room decides how much memory there is
     is_first_block = true;
-    pre_delay_line.resize(longest_pre_delay + BLOCK_SIZE);
+    pre_delay_line.restart(longest_pre_delay);
     for (int k = 0; k < 4; ++k) {
         input[k].ring.resize(samples(input_times[k]).to);
         sections[k].first.ring.resize(samples(section_times[k].first).to);
@@ -105,10 +91,10 @@ void Reverb2Effect::update_controls()
     output.set(db_to_linear(value(width)), value(mix));
 }
 
-void Reverb2Effect::Allpass::process(float* block, Length length, const float* gain)
+void Reverb2Effect::Allpass::process(float* block, BlockRing::Delay length, const float* gain)
 {
     alignas(16) float in[BLOCK_SIZE], scratch[BLOCK_SIZE];
-    const float* out = read(ring, length, scratch);
+    const float* out = ring.before(length, scratch);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         const f4 g = f4::load(gain + i), y = f4::load_unaligned(out + i);
         const f4 v = f4::load(block + i) - g * y;
@@ -142,12 +128,12 @@ void Reverb2Effect::read_ring(float (&out)[4][BLOCK_SIZE])
     phase -= std::floor(phase);
 
     for (int k = 0; k < 4; ++k) {
-        const Length length = samples(section_times[k].delay);
+        const BlockRing::Delay length = samples(section_times[k].delay);
         read_moving(sections[k].delay, length.to, from[k], to[k], out[k]);
         if (length.from != length.to) {
             float before[BLOCK_SIZE];
             read_moving(sections[k].delay, length.from, from[k], to[k], before);
-            fade(before, out[k], out[k]);
+            BlockRing::fade(before, out[k], out[k]);
         }
         mul_block(out[k], gain, out[k], BLOCK_QUADS);
     }
@@ -177,11 +163,7 @@ void Reverb2Effect::process(float* left, float* right)
 {
     update_controls();
     alignas(16) float in[BLOCK_SIZE], gain[BLOCK_SIZE];
-    add_block(left, right, in, BLOCK_QUADS);
-    mul_block_scalar(in, 0.5f, in, BLOCK_QUADS);
-    pre_delay_line.write_block(in);
-    const float delay = limit_range(seconds(pre_delay) * storage->samplerate, 1.f, float(longest_pre_delay));
-    copy_block(pre_delay_line.before(BLOCK_SIZE + int(delay)), in, BLOCK_QUADS);
+    pre_delay_line.process(left, right, seconds(pre_delay) * storage->samplerate, in);
 
     diffusion_gain.store_block(gain);
     for (int k = 0; k < 4; ++k) input[k].process(in, samples(input_times[k]), gain);
@@ -204,8 +186,8 @@ void Reverb2Effect::process(float* left, float* right)
     for (int k = 0; k < 4; ++k) {
         const auto& times = section_times[k];
         float scratch[2][BLOCK_SIZE];
-        const float* tap_left = read(sections[k].delay, samples(times.tap_left), scratch[0]);
-        const float* tap_right = read(sections[k].delay, samples(times.tap_right), scratch[1]);
+        const float* tap_left = sections[k].delay.before(samples(times.tap_left), scratch[0]);
+        const float* tap_right = sections[k].delay.before(samples(times.tap_right), scratch[1]);
         for (int i = 0; i < BLOCK_SIZE; ++i) {
             wet_left[i] += times.tap_gain * tap_left[i];
             wet_right[i] += times.tap_gain * tap_right[i];

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/effects/effect.h"
-#include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/output_stage.h"
+#include "common/effects/shared/pre_delay.h"
 #include "common/effects/shared/value_ramp.h"
 
 // A plate: four allpasses spread the input, then a ring of four blocks carries it round, each with two
@@ -36,18 +36,11 @@ private:
         mix
     };
 
-    // In samples, at the start and at the end of a block: they differ while the room changes.
-    struct Length
-    {
-        int from, to;
-    };
-    static const float* read(const BlockRing&, Length, float* scratch);
-
     // All parts are at least a block long, so each works on whole blocks.
     struct Allpass
     {
         BlockRing ring;
-        void process(float* block, Length, const float* gain);
+        void process(float* block, BlockRing::Delay, const float* gain);
     };
     struct Section
     {
@@ -56,11 +49,11 @@ private:
     };
 
     void update_controls();
-    Length samples(float milliseconds) const;
+    BlockRing::Delay samples(float milliseconds) const; // in the present room
     void read_ring(float (&out)[4][BLOCK_SIZE]);
     void damp(float (&blocks)[4][BLOCK_SIZE]);
 
-    BlockRing pre_delay_line;
+    PreDelay pre_delay_line;
     Allpass input[4];
     Section sections[4];
     f4 highs_damped = 0.f, lows_damped = 0.f; // of the four sections

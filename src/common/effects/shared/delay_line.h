@@ -45,6 +45,22 @@ public:
         return memory.data() + ((position - samples) & (size - 1));
     }
 
+    // A delay at the start and at the end of a block: where they differ, one sound fades into the other.
+    struct Delay
+    {
+        int from, to;
+    };
+    const float* before(Delay delay, float* scratch) const
+    {
+        if (delay.from != delay.to) fade(before(delay.from), before(delay.to), scratch);
+        return delay.from != delay.to ? scratch : before(delay.to);
+    }
+    static void fade(const float* from, const float* to, float* out)
+    {
+        for (int i = 0; i < BLOCK_SIZE; ++i)
+            out[i] = from[i] + (to[i] - from[i]) * (float(i + 1) / float(BLOCK_SIZE));
+    }
+
     void write_block(const float* block)
     {
         std::copy_n(block, BLOCK_SIZE, memory.data() + position);
