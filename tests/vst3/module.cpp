@@ -64,4 +64,5 @@ TEST(Module, RestoresItsState)
     host.controller().setParamNormalized(osc_drift, 0.75);
     host.load_state(state);
     EXPECT_FLOAT_EQ(float(host.controller().getParamNormalized(osc_drift)), 0.25f);
+    EXPECT_TRUE(host.state() == state) << "a project that was only opened looks changed";
 }

@@ -477,7 +477,7 @@ private:
         if (mseg.vSnapDefault == 0.25f) read_float(mseg.vSnapDefault, "vSnapDefault");
     }
 
-    static void read_map(std::unordered_map<int, int>& map, const TiXmlElement& parent, const char* name)
+    static void read_map(std::map<int, int>& map, const TiXmlElement& parent, const char* name)
     {
         map.clear();
         const TiXmlElement* list = xml::child(parent, name);

@@ -164,7 +164,7 @@ void write_editor_state(const OvrinPatch& patch, TiXmlElement& element)
     }
 }
 
-void write_map(const std::unordered_map<int, int>& map, TiXmlElement& element)
+void write_map(const std::map<int, int>& map, TiXmlElement& element)
 {
     for (const auto& [key, value] : map) {
         TiXmlElement& entry = xml::add_child(element, "c");

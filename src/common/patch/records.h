@@ -6,9 +6,9 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 // The records that a patch is made of. They live inside the patch and never move, so pointers into them stay good.
@@ -219,8 +219,8 @@ struct DawExtraState
     std::string tuningContents;
     bool hasMapping = false;
     std::string mappingContents, mappingName;
-    std::unordered_map<int, int> midictrl_map;      // parameter -> controller
-    std::unordered_map<int, int> customcontrol_map; // macro -> controller
+    std::map<int, int> midictrl_map;      // parameter -> controller
+    std::map<int, int> customcontrol_map; // macro -> controller
     int monoPedalMode = 0;
     int oddsoundRetuneMode = 0;
 };
