@@ -86,6 +86,8 @@ inline f4 even_lanes(f4 a, f4 b) { return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(2
 inline f4 odd_lanes(f4 a, f4 b) { return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(3, 1, 3, 1)); }
 inline f4 low_lanes(f4 a, f4 b) { return _mm_movelh_ps(a.v, b.v); } // a0 a1 b0 b1
 inline f4 high_lanes(f4 a, f4 b) { return _mm_movehl_ps(b.v, a.v); } // a2 a3 b2 b3
+inline f4 alternate_low(f4 a, f4 b) { return _mm_unpacklo_ps(a.v, b.v); } // a0 b0 a1 b1
+inline f4 alternate_high(f4 a, f4 b) { return _mm_unpackhi_ps(a.v, b.v); } // a2 b2 a3 b3
 template <int a0, int a1, int b0, int b1> inline f4 pick(f4 a, f4 b)
 {
     return _mm_shuffle_ps(a.v, b.v, _MM_SHUFFLE(b1, b0, a1, a0));
