@@ -13,6 +13,7 @@
 #include "common/effects/freqshift.h"
 #include "common/effects/graphic_eq.h"
 #include "common/effects/neuron.h"
+#include "common/effects/nimbus.h"
 #include "common/effects/phaser.h"
 #include "common/effects/resonator.h"
 #include "common/effects/reverb1.h"
@@ -53,6 +54,7 @@ std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage
     case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
     case fxt_ensemble: return std::make_unique<BBDEnsembleEffect>(storage, slot, values);
     case fxt_combulator: return std::make_unique<CombulatorEffect>(storage, slot, values);
+    case fxt_nimbus: return std::make_unique<NimbusEffect>(storage, slot, values);
     case fxt_tape: return std::make_unique<tarndsp::TapeEffect>(storage, slot, values);
     case fxt_treemonster: return std::make_unique<TreemonsterEffect>(storage, slot, values);
     default: return nullptr;

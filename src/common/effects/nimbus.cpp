@@ -1,0 +1,184 @@
+#include "common/effects/nimbus.h"
+
+#include "common/dsp/block_ops.h"
+#include "common/effects/shared/slot_functions.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+
+// clang-format off
+std::span<const ParameterDeclaration> NimbusEffect::parameters() const
+{
+    static constexpr ParameterDeclaration table[] = {
+        {mode, "Mode", ct_granular_mode, {.row = 1, .value = 0.f}},
+        {quality, "Quality", ct_granular_quality, {.row = 1, .value = 0.f}},
+        {position, "Position", ct_percent, {.row = 3, .value = 0.f}},
+        {size, "Size", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.5f, .is_default = true}},
+        {pitch, "Pitch", ct_pitch_semitones_large, {.row = 3, .value = 0.f}},
+        {density, "Density", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
+        {texture, "Texture", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
+        {spread, "Spread", ct_percent, {.row = 3, .value = 0.f}},
+        {freeze, "Freeze", ct_float_toggle, {.row = 5, .value = 0.f}},
+        {feedback, "Feedback", ct_percent, {.row = 5, .value = 0.f}},
+        {reverb, "Reverb", ct_percent, {.row = 7, .value = 0.f}},
+        {mix, "Mix", ct_percent, {.row = 7, .value = 0.5f, .is_default = true}},
+    };
+    return table;
+}
+
+std::span<const Effect::Heading> NimbusEffect::headings() const
+{
+    static constexpr Heading table[] = {{"Configuration", 1}, {"Grain", 7}, {"Playback", 21}, {"Output", 27}};
+    return table;
+}
+// clang-format on
+
+// What some controls do depends on the mode.
+namespace
+{
+constexpr int modes = 4;
+
+int mode_beside(const Parameter& parameter)
+{
+    const Parameter* mode = parameter_beside(parameter, 0);
+    return mode ? mode->value.i : 0;
+}
+
+struct MeaningByMode final : ParameterDynamicNameFunction, ParameterDynamicBoolFunction
+{
+    const char* names[modes];
+    bool bipolar[modes];
+
+    constexpr MeaningByMode(const char* const (&names_)[modes], const bool (&bipolar_)[modes])
+    {
+        std::copy_n(names_, modes, names);
+        std::copy_n(bipolar_, modes, bipolar);
+    }
+    const char* name(const Parameter& parameter) const override
+    {
+        const int mode = mode_beside(parameter);
+        return mode >= 0 && mode < modes ? names[mode] : "";
+    }
+    bool value(const Parameter& parameter) const override
+    {
+        const int mode = mode_beside(parameter);
+        return mode >= 0 && mode < modes && bipolar[mode];
+    }
+};
+
+struct OnlyForGrains final : ParameterDynamicDeactivationFunction
+{
+    bool value(const Parameter& parameter) const override { return mode_beside(parameter) != 0; }
+};
+}
+
+void NimbusEffect::attach_functions()
+{
+    static constexpr MeaningByMode size_meaning({"Size", "Size", "Size", "Warp"}, {});
+    static constexpr MeaningByMode density_meaning({"Density", "Diffusion", "Diffusion", "Smear"},
+                                                   {true, false, false, true});
+    static constexpr MeaningByMode texture_meaning({"Texture", "Filter", "Filter", "Texture"},
+                                                   {false, true, true, true});
+    static constexpr OnlyForGrains only_for_grains;
+
+    const auto attach = [this](int index, const MeaningByMode& meaning) {
+        slot->p[index].dynamic_name = &meaning;
+        slot->p[index].dynamic_bipolar = &meaning;
+    };
+    attach(size, size_meaning);
+    attach(density, density_meaning);
+    attach(texture, texture_meaning);
+    slot->p[spread].dynamic_deactivation = &only_for_grains;
+}
+
+NimbusEffect::NimbusEffect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
+    : Effect(storage, slot, values), machine(values ? std::make_unique<Machine>() : nullptr)
+{
+}
+
+void NimbusEffect::init()
+{
+    if (!machine) return;
+    machine->to_processor.restart();
+    machine->from_processor.restart();
+    machine->processor.restart();
+    machine->incoming.count = machine->outgoing.count = 0;
+    has_started = false;
+    mix_gain.restart();
+}
+
+NimbusParameters NimbusEffect::current_parameters() const
+{
+    const auto unipolar = [this](int index) { return limit_range(value(index), 0.f, 1.f); };
+    const auto from_bipolar = [this](int index) { return limit_range(0.5f * value(index) + 0.5f, 0.f, 1.f); };
+    return {
+        .mode = limit_range(int_value(mode), 0, modes - 1),
+        .is_mono = int_value(quality) % 2 != 0,
+        .is_low_fidelity = int_value(quality) >= 2,
+        .position = unipolar(position),
+        .size = unipolar(size),
+        .pitch = limit_range(value(pitch), -48.f, 48.f),
+        .density = from_bipolar(density),
+        .texture = from_bipolar(texture),
+        .spread = unipolar(spread),
+        .feedback = unipolar(feedback),
+        .reverb = unipolar(reverb),
+        .is_frozen = value(freeze) > 0.5f,
+    };
+}
+
+static void interleave(const float* left, const float* right, float* frames)
+{
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 l = f4::load(left + i), r = f4::load(right + i);
+        alternate_low(l, r).store_unaligned(frames + 2 * i);
+        alternate_high(l, r).store_unaligned(frames + 2 * i + 4);
+    }
+}
+
+void NimbusEffect::Queue::take_block(float* left, float* right)
+{
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 a = f4::load_unaligned(samples + 2 * i), b = f4::load_unaligned(samples + 2 * i + 4);
+        even_lanes(a, b).store(left + i);
+        odd_lanes(a, b).store(right + i);
+    }
+    std::copy(samples + 2 * BLOCK_SIZE, end(), samples);
+    count -= BLOCK_SIZE;
+}
+
+// At the processor's rate there may be none, one or several blocks to play now.
+void NimbusEffect::play(const float* left, const float* right)
+{
+    auto& [to_processor, from_processor, processor, incoming, outgoing] = *machine;
+    const double ratio = storage->dsamplerate / NimbusProcessor::rate;
+    alignas(16) float frames[2 * BLOCK_SIZE];
+    interleave(left, right, frames);
+    incoming.count +=
+        to_processor.process(frames, BLOCK_SIZE, incoming.end(), Queue::room - incoming.count, 1. / ratio);
+
+    const NimbusParameters parameters = current_parameters();
+    while (incoming.count >= BLOCK_SIZE) {
+        alignas(16) float block_left[BLOCK_SIZE], block_right[BLOCK_SIZE];
+        incoming.take_block(block_left, block_right);
+        processor.process(parameters, block_left, block_right);
+        interleave(block_left, block_right, frames);
+        outgoing.count +=
+            from_processor.process(frames, BLOCK_SIZE, outgoing.end(), Queue::room - outgoing.count, ratio);
+    }
+
+    // Until the next block of the processor is there, and a few for the converters
+    const int enough = BLOCK_SIZE + int(ratio * BLOCK_SIZE) + 4;
+    if (outgoing.count >= enough) has_started = true;
+    if (outgoing.count < BLOCK_SIZE) has_started = false;
+}
+
+void NimbusEffect::process(float* left, float* right)
+{
+    if (!machine->to_processor.is_ready() || !machine->from_processor.is_ready()) return;
+    play(left, right);
+    alignas(16) float wet_left[BLOCK_SIZE] = {}, wet_right[BLOCK_SIZE] = {};
+    if (has_started) machine->outgoing.take_block(wet_left, wet_right);
+    mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
+    mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+}

@@ -1,0 +1,161 @@
+#include "common/effects/nimbus/processor.h"
+
+#include "common/dsp/block_ops.h"
+
+#include <algorithm>
+
+// Modes that play the recording share it. Everything else starts anew when they or its format change.
+void NimbusProcessor::settle(const NimbusParameters& next)
+{
+    const bool changes_mode = next.mode != now.mode;
+    const bool changes_memory =
+        next.is_mono != now.is_mono || next.is_low_fidelity != now.is_low_fidelity ||
+        (next.mode == NimbusParameters::spectral) != (now.mode == NimbusParameters::spectral);
+    now = next;
+    if (changes_mode || changes_memory || needs_restart) {
+        has_jumped = true;
+        texture_low_pass.restart();
+        texture_high_pass.restart();
+        feedback_filter.restart();
+        pitch_shifter.restart();
+    }
+    if (!changes_memory && !needs_restart) return;
+
+    needs_restart = false;
+    now.is_frozen = false; // for one block
+    if (now.mode == NimbusParameters::spectral)
+        spectral.restart(now.is_mono);
+    else {
+        recording.restart(now.is_mono, now.is_low_fidelity);
+        grain_cloud.restart(now);
+        stretch.restart();
+        loop_delay.restart();
+    }
+    to_half_rate.reset();
+    from_half_rate.reset();
+    diffuser.restart();
+    reverb.restart();
+    feedback.restart();
+    clear_block(last_left, BLOCK_QUADS);
+    clear_block(last_right, BLOCK_QUADS);
+}
+
+void NimbusProcessor::process(const NimbusParameters& parameters, float* left, float* right)
+{
+    settle(parameters);
+    take_in(left, right);
+    add_feedback(left, right);
+    if (now.is_low_fidelity)
+        play_at_half_rate(left, right);
+    else
+        play(left, right, BLOCK_SIZE);
+
+    const bool is_cloud = now.mode == NimbusParameters::grain_cloud;
+    if (now.mode != NimbusParameters::spectral)
+        diffuser.process(left, right, is_cloud ? std::max(4.f * now.texture - 3.f, 0.f) : now.density);
+    if (now.mode == NimbusParameters::looping_delay) // a loop is transposed already
+        pitch_shifter.process(left, right, semitones_to_ratio(now.pitch), now.size,
+                              now.is_frozen ? 0.f : 1.f);
+    if (now.mode == NimbusParameters::stretch || now.mode == NimbusParameters::looping_delay)
+        filter(left, right);
+
+    copy_block(left, last_left, BLOCK_QUADS);
+    copy_block(right, last_right, BLOCK_QUADS);
+    const float held_feedback = (2.f - now.feedback) * now.feedback * frozen;
+    reverb.process(left, right, std::min(held_feedback + 0.95f * now.reverb, 1.f),
+                   0.6f + 0.37f * now.feedback);
+    put_out(left, right);
+}
+
+// Sixteen bits
+static f4 truncate(f4 x)
+{
+    return to_float(to_int_truncated(clamp(x, -1.f, 1.f) * 32767.f)) * (1.f / 32767.f);
+}
+
+void NimbusProcessor::take_in(float* left, float* right)
+{
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 l = truncate(f4::load(left + i)), r = truncate(f4::load(right + i)), middle = 0.5f * (l + r);
+        (now.is_mono ? middle : l).store(left + i);
+        (now.is_mono ? middle : r).store(right + i);
+    }
+}
+
+// Never louder than the limiter allows. A frozen sound needs no feedback.
+void NimbusProcessor::add_feedback(float* left, float* right)
+{
+    frozen += 0.0005f * (float(now.is_frozen) - frozen);
+    feedback.follow((1.f - frozen) * now.feedback);
+    if (std::max(feedback.target, feedback.current) < 1e-6f) return;
+
+    feedback_filter.set((20.f + 100.f * now.feedback * now.feedback) / float(rate), 1.f);
+    feedback_filter.high_pass(last_left, last_right);
+    alignas(16) float amount[BLOCK_SIZE];
+    feedback.store_block(amount, BLOCK_QUADS);
+    for (const auto& [input, last] : {std::pair{left, last_left}, std::pair{right, last_right}})
+        for (int i = 0; i < BLOCK_SIZE; i += 4) {
+            const f4 x = f4::load(input + i), a = f4::load(amount + i);
+            (x + a * (soft_limit(x + 1.4f * a * f4::load(last + i)) - x)).store(input + i);
+        }
+}
+
+void NimbusProcessor::play_at_half_rate(float* left, float* right)
+{
+    constexpr int half = BLOCK_SIZE / 2;
+    alignas(16) float half_left[half], half_right[half];
+    to_half_rate.downsample_block(left, right, BLOCK_SIZE, half_left, half_right);
+    play(half_left, half_right, half);
+    from_half_rate.upsample_block(half_left, half_right, left, right, BLOCK_SIZE);
+    mul_block_scalar(left, 2.f, left, BLOCK_QUADS);
+    mul_block_scalar(right, 2.f, right, BLOCK_QUADS);
+}
+
+void NimbusProcessor::play(float* left, float* right, int count)
+{
+    if (now.mode == NimbusParameters::spectral) {
+        spectral.process(now, left, right, count);
+        return;
+    }
+    recording.write(left, right, count, now.is_frozen);
+    alignas(16) float frames[2 * BLOCK_SIZE + 4];
+    if (now.mode == NimbusParameters::grain_cloud)
+        grain_cloud.play(recording, now, frames, count);
+    else if (now.mode == NimbusParameters::stretch)
+        stretch.play(recording, now, frames, count);
+    else
+        loop_delay.play(recording, now, frames, count);
+    for (int i = 0; i < count; i += 4) {
+        const f4 a = f4::load(frames + 2 * i), b = f4::load(frames + 2 * i + 4);
+        even_lanes(a, b).store(left + i);
+        odd_lanes(a, b).store(right + i);
+    }
+}
+
+// Texture below the middle takes the highs away, above it the lows.
+void NimbusProcessor::filter(float* left, float* right)
+{
+    const float x = now.texture;
+    const float low_pass = std::min(0.5f * semitones_to_ratio(216.f * std::min(x - 0.5f, 0.f)), 0.499f);
+    const float high_pass = 0.25f * semitones_to_ratio(x < 0.5f ? -108.f : 216.f * (x - 1.f));
+    texture_low_pass.set(low_pass, 1.f / ((1.f - now.feedback) * 3.f * (0.5f - low_pass) + 1.f));
+    texture_low_pass.low_pass(left, right);
+    texture_high_pass.set(high_pass, 1.f);
+    texture_high_pass.high_pass(left, right);
+}
+
+void NimbusProcessor::put_out(float* left, float* right)
+{
+    for (float* side : {left, right})
+        for (int i = 0; i < BLOCK_SIZE; i += 4)
+            truncate(soft_limit(0.424264f * f4::load(side + i))).store(side + i);
+
+    for (const auto& [side, last] : {std::pair{left, &out_left}, std::pair{right, &out_right}}) {
+        if (has_jumped) {
+            const float step = (*last - side[0]) / float(BLOCK_SIZE);
+            for (int i = 0; i < BLOCK_SIZE; ++i) side[i] += step * float(BLOCK_SIZE - i);
+        }
+        *last = side[BLOCK_SIZE - 1];
+    }
+    has_jumped = false;
+}

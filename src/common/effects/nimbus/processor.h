@@ -1,0 +1,51 @@
+#pragma once
+
+#include "common/dsp/resampler.h"
+#include "common/effects/nimbus/grain_cloud.h"
+#include "common/effects/nimbus/loop_delay_player.h"
+#include "common/effects/nimbus/output_effects.h"
+#include "common/effects/nimbus/parameters.h"
+#include "common/effects/nimbus/spectral_engine.h"
+#include "common/effects/nimbus/stretch_player.h"
+
+// Records what comes in and plays it back in one of four ways, with feedback, diffusion, filters and reverb.
+// It runs at its own rate, so a sound is the same in every project.
+class NimbusProcessor
+{
+public:
+    static constexpr double rate = 32000.;
+
+    void restart() { needs_restart = true; } // forgets everything with the next block
+    void process(const NimbusParameters&, float* left, float* right); // one block in place
+
+private:
+    void settle(const NimbusParameters&);
+    void take_in(float* left, float* right);
+    void add_feedback(float* left, float* right);
+    void play(float* left, float* right, int frames);
+    void play_at_half_rate(float* left, float* right);
+    void filter(float* left, float* right);
+    void put_out(float* left, float* right);
+
+    NimbusParameters now;
+    bool needs_restart = true;
+
+    Recording recording;
+    GrainCloudPlayer grain_cloud;
+    StretchPlayer stretch;
+    LoopDelayPlayer loop_delay;
+    SpectralEngine spectral;
+    HalfbandResampler to_half_rate{6, true}, from_half_rate{6, true};
+
+    AllpassDiffuser diffuser;
+    DelayPitchShifter pitch_shifter;
+    AmbienceReverb reverb;
+    StateVariableFilter feedback_filter, texture_low_pass, texture_high_pass;
+
+    alignas(16) float last_left[BLOCK_SIZE] = {}; // what feeds back
+    alignas(16) float last_right[BLOCK_SIZE] = {};
+    float frozen = 0.f; // follows the switch over seconds
+    GlidingGain feedback;
+    float out_left = 0.f, out_right = 0.f; // the last samples
+    bool has_jumped = false;               // to another mode: what sounded until now must not just stop
+};
