@@ -1,13 +1,14 @@
+#include "patches.h"
 #include "sounds.h"
 
 #include <cstdio>
 #include <exception>
 #include <fstream>
 
-// Writes the factory data that is computed: make_factory_data FOLDER
+// Writes the factory data that is computed, and the patches that are kept as texts.
 int main(int count, char** arguments)
 try {
-    if (count != 2) return std::fprintf(stderr, "usage: make_factory_data FOLDER\n"), 2;
+    if (count != 3) return std::fprintf(stderr, "usage: make_factory_data FOLDER PATCH-TEXTS\n"), 2;
     const std::filesystem::path folder = arguments[1];
     write_wavetable(folder / "windows.wt", windows());
     for (const FactoryWavetable& wavetable : factory_wavetables()) {
@@ -21,6 +22,7 @@ try {
     std::ofstream file(folder / "paramdocumentation.xml", std::ios::binary);
     if (!(file << parameter_documentation() << std::flush))
         throw std::runtime_error("can't write the documentation");
+    write_patches(arguments[2], folder);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "make_factory_data: %s\n", error.what());
     return 1;

@@ -1,0 +1,37 @@
+#include "patches.h"
+
+#include "engine/fxp_file.h"
+#include "patch_text.h"
+#include "platform/files.h"
+
+#include <memory>
+#include <stdexcept>
+
+namespace fs = std::filesystem;
+
+static void write_patch(const fs::path& text, const fs::path& data)
+{
+    const auto context = std::make_unique<PatchContext>();
+    OvrinPatch& patch = context->patch;
+    patch.name = platform::path_to_utf8(text.stem());
+    patch.category = platform::path_to_utf8(text.parent_path().filename());
+    patch.author = "Ovrin Synth Team";
+    read_patch_text(patch, platform::read_text(text).value(), data / "wavetables");
+
+    const fs::path folder = data / "patches_factory" / text.parent_path().filename();
+    fs::create_directories(folder);
+    if (!fxp::write(folder / text.stem().concat(".fxp"), patch.name, patch.save_patch_data()))
+        throw std::runtime_error("can't write the patch");
+}
+
+void write_patches(const fs::path& texts, const fs::path& data)
+{
+    for (const auto& entry : fs::recursive_directory_iterator(texts)) {
+        if (entry.path().extension() != ".txt") continue;
+        try {
+            write_patch(entry.path(), data);
+        } catch (const std::exception& error) {
+            throw std::runtime_error(platform::path_to_utf8(entry.path()) + ", " + error.what());
+        }
+    }
+}
