@@ -159,3 +159,40 @@ TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
         ASSERT_NEAR(player.right[i], music(1, from + i), 1e-5);
     }
 }
+
+// Whatever is turned from one end to the other or switched: a step in a low tone would be sharper than this.
+TEST_P(AllEffects, DontClickWhenSettingsChange)
+{
+    const auto tone = [](int, std::size_t i) {
+        return 0.25 * std::sin(2. * std::numbers::pi * 100. * double(i) / 48000.);
+    };
+    for (int n = 0; n < n_fx_params; ++n)
+        for (const bool is_switch : {false, true}) {
+            EffectPlayer player(GetParam());
+            Parameter& p = player.slot.p[n];
+            if (p.control_type == ct_none || (is_switch && !p.can_deactivate())) continue;
+            for (Parameter& mix : player.slot.p)
+                if (mix.get_label() == "Mix") mix.value.f = 1.f;
+            if (!is_switch) p.value = p.min_value;
+            player.start();
+            player.play(600, tone);
+
+            for (int change = 0; change < 2; ++change) {
+                std::vector<float> heard(player.left.end() - 2, player.left.end());
+                if (is_switch)
+                    p.deactivated = !p.deactivated;
+                else
+                    p.value = change == 0 ? p.max_value : p.min_value;
+                player.play(600, tone);
+                heard.insert(heard.end(), player.left.begin(), player.left.end());
+                float sharpest = 0.f, steady = 0.f;
+                for (std::size_t i = 2; i < heard.size(); ++i) {
+                    const float bend = std::abs(heard[i] - 2.f * heard[i - 1] + heard[i - 2]);
+                    sharpest = std::max(sharpest, bend);
+                    if (i > heard.size() / 2) steady = std::max(steady, bend); // of what rings by itself
+                }
+                EXPECT_LT(sharpest, std::max({0.3f * peak(heard), 1.5f * steady, 0.05f}))
+                    << p.get_label() << (is_switch ? " switched" : "");
+            }
+        }
+}

@@ -157,24 +157,3 @@ TEST(Reverbs, BeginAndDecayAsSet)
         EXPECT_NEAR(measure_decay(player), reverb.decay_time, 0.25 * reverb.decay_time);
     }
 }
-
-// A switch under a low tone makes no step, which would be a hundred times as sharp.
-TEST(Cuts, SwitchWithoutAClick)
-{
-    EffectPlayer player(fxt_chorus, {{0, -6.f}, {2, 0.f}, {3, 0.f}, {4, -24.f}, {5, -12.f}});
-    player.play(400, sine(100.));
-    for (const int cut : {4, 5, 5, 4}) {
-        const std::size_t moment = player.played + 200 * BLOCK_SIZE;
-        bool& is_off = player.slot.p[cut].deactivated;
-        const bool next = !is_off;
-        player.play(400, [&](int side, std::size_t i) {
-            if (i == moment) is_off = next;
-            return sine(100.)(side, i);
-        });
-        float sharpest = 0.f;
-        for (std::size_t i = 2; i < player.left.size(); ++i)
-            sharpest =
-                std::max(sharpest, std::abs(player.left[i] - 2.f * player.left[i - 1] + player.left[i - 2]));
-        EXPECT_LT(sharpest, 0.02f) << cut;
-    }
-}

@@ -1,10 +1,12 @@
 #include "common/effects/distortion.h"
 
+#include "common/dsp/approximations.h"
 #include "common/dsp/tables.h"
 #include "common/effects/shared/table_shaper.h"
 #include "common/filters/quad_filter.h"
 #include "common/storage/storage.h"
 
+#include <cmath>
 #include <numbers>
 
 std::span<const ParameterDeclaration> DistortionEffect::parameters() const
@@ -91,15 +93,18 @@ void DistortionEffect::set_band(PeakBand& band, int gain, int frequency, int ban
 
 // ---- High cuts
 
+// Switched off, the cut rises out of hearing.
 void DistortionEffect::HighCut::set(bool is_on, float hertz, double rate_inv)
 {
-    if (is_on == was_on && hertz == last_hertz) return;
+    const float wanted = fast_log2(is_on ? hertz : 60000.f), glided = octave.next(wanted);
+    const float next = std::fabs(glided - wanted) < 0.002f ? wanted : glided;
+    if (next == last_octave && is_on == was_on) return;
+    last_octave = next;
     was_on = is_on;
-    last_hertz = hertz;
     BiquadFilter::Coefficients c = {.b0 = 1.};
-    if (is_on) {
+    if (is_on || next != wanted) {
         BiquadFilter design;
-        design.coeff_lowpass_corrected(2. * std::numbers::pi * hertz * rate_inv, 0.707);
+        design.coeff_lowpass_corrected(2. * std::numbers::pi * fast_exp2(next) * rate_inv, 0.707);
         c = design.coefficients();
     }
     a1 = c.a1;

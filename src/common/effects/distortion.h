@@ -5,6 +5,7 @@
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/peak_band.h"
 
 // A waveshaper between two low-passes, with feedback around them, at four times the sample rate. A peaking
@@ -60,7 +61,8 @@ private:
 
     private:
         bool was_on = false;
-        float last_hertz = 0.f;
+        BlockLag octave;
+        float last_octave = 0.f; // of the coefficients
         d2 a1 = 0., a2 = 0., b0 = 1., b1 = 0., b2 = 0.;
         d2 first = 0., second = 0.; // state
     };

@@ -50,6 +50,9 @@ void BBDEnsembleEffect::init()
     cutoff_hertz = 0.f;
     circuit_share = 0.f;
     present_type = -1;
+    type_change.restart();
+    cutoff_octave.restart();
+    feedback_gain = 0.f;
 }
 
 float BBDEnsembleEffect::clock() const
@@ -64,13 +67,13 @@ float BBDEnsembleEffect::filter_cutoff_hz() const
     return std::min(hertz * fast_exp2(0.75f * fast_log2(clock() * 0.01f)), 25000.f);
 }
 
-// A sudden change takes a few blocks, so that it doesn't click.
+// The filters move in octaves, a few blocks behind the control: a long way in one step would boom.
 void BBDEnsembleEffect::update_filters()
 {
-    const float wanted = filter_cutoff_hz();
-    if (wanted == cutoff_hertz) return;
-    const bool is_near = std::fabs(wanted - cutoff_hertz) < 0.01f * wanted;
-    cutoff_hertz = cutoff_hertz == 0.f || is_near ? wanted : 0.75f * cutoff_hertz + 0.25f * wanted;
+    const float wanted = filter_cutoff_hz(), glided = fast_exp2(cutoff_octave.next(fast_log2(wanted)));
+    const float next = std::fabs(glided - wanted) < 0.01f * wanted ? wanted : glided;
+    if (next == cutoff_hertz) return;
+    cutoff_hertz = next;
     input_filter.coeff_lowpass(2. * pi * cutoff_hertz * storage->dsamplerate_inv, 0.7071);
     brigades.set_cutoff(cutoff_hertz);
 }
@@ -92,13 +95,15 @@ void BBDEnsembleEffect::update_delays(int stages)
 }
 
 template <class Lines>
-void BBDEnsembleEffect::run(Lines& lines, float feedback_gain, float* left, float* right)
+void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, float* right)
 {
     const f4 step = (next_delay - delay) * (1.f / BLOCK_SIZE);
     f4 now = delay, back = returned;
+    const float gain_step = (new_feedback_gain - feedback_gain) / float(BLOCK_SIZE);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 input = fast_tanh(back + 0.75f * f4(left[i], left[i], right[i], right[i]));
         now += step;
+        feedback_gain += gain_step;
         const f4 voice = voices[i] = lines.process(input, now);
 
         // Both sides get the voice in the middle back.
@@ -130,13 +135,14 @@ void BBDEnsembleEffect::saturate()
 void BBDEnsembleEffect::process(float* left, float* right)
 {
     const int new_type = limit_range(int_value(type), 0, 6);
-    const bool is_digital = new_type == 0;
-    const int stages = is_digital ? 512 : 64 << new_type;
+    const bool changes = type_change.is_time(new_type != present_type);
+    if (changes) present_type = new_type;
+    const bool is_digital = present_type == 0;
+    const int stages = is_digital ? 512 : 64 << present_type;
     update_delays(stages);
-    if (new_type != present_type) {
+    if (changes) {
         delay = next_delay;
         if (!is_digital) brigades.set_stages(stages);
-        present_type = new_type;
     }
     update_filters();
 
@@ -157,6 +163,7 @@ void BBDEnsembleEffect::process(float* left, float* right)
         (level * (a + b)).store(wet_left + i);
         (level * (c + d)).store(wet_right + i);
     }
+    type_change.level.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
     output.set(limit_range(value(width), -1.f, 1.f), limit_range(value(mix), 0.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -5,6 +5,8 @@
 #include "common/effects/ensemble/bucket_brigade.h"
 #include "common/effects/ensemble/circuit.h"
 #include "common/effects/ensemble/digital_lines.h"
+#include "common/effects/shared/block_lag.h"
+#include "common/effects/shared/fades.h"
 #include "common/effects/shared/output_stage.h"
 
 // A string machine's ensemble: four delay lines, two for each side, that swing in three voices a third of a
@@ -42,7 +44,7 @@ private:
     float filter_cutoff_hz() const;
     void update_filters();
     void update_delays(int stages);
-    template <class Lines> void run(Lines&, float feedback_gain, float* left, float* right);
+    template <class Lines> void run(Lines&, float new_feedback_gain, float* left, float* right);
     void saturate();
 
     BucketBrigadeLines brigades;
@@ -60,4 +62,7 @@ private:
     float cutoff_hertz = 0.f; // of the filters' coefficients
     float circuit_share = 0.f;
     int present_type = -1;
+    SilentChange type_change;
+    BlockLag cutoff_octave;
+    float feedback_gain = 0.f;
 };

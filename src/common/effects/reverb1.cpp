@@ -64,8 +64,7 @@ void Reverb1Effect::init()
     pre_delay_line.restart(int(5.f * storage->samplerate));
     shape = -1;
     silent_blocks = long_silent;
-    presence.restart();
-    presence.follow(1.f);
+    room_change.restart();
     peak.restart();
     cuts.restart();
     output.restart();
@@ -88,8 +87,7 @@ void Reverb1Effect::update_room()
     const int wanted_shape = limit_range(int_value(room_shape), 0, 3);
     const float wanted_size = limit_range(value(room_size), 0.f, 1.f);
     const bool changes = wanted_shape != shape || std::fabs(wanted_size - size) > 0.001f;
-    if (shape >= 0) presence.follow(changes ? 0.f : 1.f);
-    if (!changes || (shape >= 0 && presence.target > 0.001f)) return;
+    if (!room_change.is_time(changes)) return;
 
     shape = wanted_shape;
     size = wanted_size;
@@ -175,9 +173,9 @@ void Reverb1Effect::process(float* left, float* right)
 
     alignas(16) float in[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     pre_delay_line.process(left, right, seconds(pre_delay) * storage->samplerate, in);
-    presence.multiply_block(in, BLOCK_QUADS);
+    room_change.level.multiply_block(in, BLOCK_QUADS);
     run_lines(in, wet_left, wet_right);
-    presence.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
+    room_change.level.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
 
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));
     peak.process(wet_left, wet_right);

@@ -2,6 +2,7 @@
 
 #include "common/effects/effect.h"
 #include "common/effects/shared/cut_pair.h"
+#include "common/effects/shared/fades.h"
 #include "common/effects/shared/output_stage.h"
 #include "common/effects/shared/peak_band.h"
 #include "common/effects/shared/pre_delay.h"
@@ -63,7 +64,7 @@ private:
     int shape = -1;
     float size = 0.f;
 
-    GlidingGain presence; // while the room stays
+    SilentChange room_change;
     PeakBand peak;
     CutPair cuts{0.5};
     OutputStage output;

@@ -50,6 +50,9 @@ std::span<const Effect::Heading> RingModulatorEffect::headings() const
 void RingModulatorEffect::init()
 {
     voices = 0;
+    voices_change.restart();
+    bias_lag.restart();
+    limit_lag.restart();
     upsampler.reset();
     downsampler.reset();
     cuts.restart();
@@ -63,6 +66,7 @@ void RingModulatorEffect::process(float* left, float* right)
     set_voices(std::clamp(int_value(unison_voices), 1, max_voices));
     modulate(wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
+    voices_change.level.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
 
     cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
     cuts.process(wet[0], wet[1], is_on(low_cut), is_on(high_cut));
@@ -72,7 +76,7 @@ void RingModulatorEffect::process(float* left, float* right)
 
 void RingModulatorEffect::set_voices(int count)
 {
-    if (count == voices) return;
+    if (!voices_change.is_time(count != voices)) return;
     voices = count;
     carriers[0] = {.phase = 0x80000000u, .detune = 0.f, .left = 1.f, .right = 1.f};
     for (int i = 0; i < count && count > 1; ++i) {
@@ -149,7 +153,8 @@ void RingModulatorEffect::modulate(float* left, float* right)
             carrier.phase += BLOCK_SIZE_OVERSAMPLED * step;
         }
     };
-    const float bias = value(forward_bias), limit = std::max(value(linear_region), bias + 0.02f);
+    const float bias = bias_lag.next(value(forward_bias));
+    const float limit = std::max(limit_lag.next(value(linear_region)), bias + 0.02f);
     if (bias < 0.f)
         add_carriers(DiodePair<true>(bias, limit));
     else

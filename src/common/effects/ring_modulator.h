@@ -4,7 +4,9 @@
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/cut_pair.h"
+#include "common/effects/shared/fades.h"
 
 #include <cstdint>
 
@@ -52,6 +54,8 @@ private:
 
     Carrier carriers[max_voices];
     int voices = 0;
+    SilentChange voices_change;
+    BlockLag bias_lag, limit_lag;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
     CutPair cuts;
     BlockLinearInterpolator mix_ramp{BLOCK_SIZE};

@@ -58,6 +58,7 @@ void TapeEffect::init()
     loss.prepare(samplerate);
     chew.prepare(samplerate);
     degrade.prepare(samplerate);
+    for (SwitchedSection* section : {&magnetise, &play_back, &wear}) section->restart();
     mix_gain.restart();
 }
 
@@ -72,24 +73,24 @@ void TapeEffect::process(float* left, float* right)
     copy_block(left, wet_left, BLOCK_QUADS);
     copy_block(right, wet_right, BLOCK_QUADS);
 
-    if (is_on(drive)) {
+    magnetise.process(wet_left, wet_right, is_on(drive), [this](float* l, float* r) {
         tone_control.set_tone(limit_range(value(tone), -1.f, 1.f));
-        tone_control.process(wet_left, wet_right);
+        tone_control.process(l, r);
         hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
-        hysteresis.process(wet_left, wet_right);
-    }
-    if (is_on(speed)) {
+        hysteresis.process(l, r);
+    });
+    play_back.process(wet_left, wet_right, is_on(speed), [this](float* l, float* r) {
         loss.set_params({.speed = limit_range(value(speed), 1.f, 30.f),
                          .spacing = limit_range(value(spacing), 0.1f, 20.f),
                          .gap = limit_range(value(gap), 1.f, 50.f),
                          .thickness = limit_range(value(thickness), 0.1f, 50.f)});
-        loss.process(wet_left, wet_right);
-    }
-    if (is_on(depth)) {
-        const float wear = percent(amount), spread = percent(variance);
-        chew.process(wet_left, wet_right, 0.9f - 0.8f * wear, 0.15f * percent(depth), spread);
-        degrade.process(wet_left, wet_right, percent(depth), wear, spread);
-    }
+        loss.process(l, r);
+    });
+    wear.process(wet_left, wet_right, is_on(depth), [this](float* l, float* r) {
+        const float age = percent(amount), spread = percent(variance);
+        chew.process(l, r, 0.9f - 0.8f * age, 0.15f * percent(depth), spread);
+        degrade.process(l, r, percent(depth), age, spread);
+    });
 
     mix_gain.follow(percent(mix));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/effects/effect.h"
-#include "common/effects/shared/gliding_gain.h"
+#include "common/effects/shared/fades.h"
 #include "common/effects/tape/degrade.h"
 #include "common/effects/tape/hysteresis.h"
 #include "common/effects/tape/loss_filter.h"
@@ -48,6 +48,7 @@ private:
     TapeLossFilter loss;
     TapeChew chew;
     TapeDegrade degrade;
+    SwitchedSection magnetise, play_back, wear;
     GlidingGain mix_gain;
 };
 }

@@ -1,6 +1,5 @@
 #include "common/effects/shared/cut_pair.h"
 
-#include "common/dsp/block_ops.h"
 #include "common/dsp/rate_tables.h"
 
 #include <numbers>
@@ -25,16 +24,7 @@ void CutPair::set(float low_cut, float high_cut, double samplerate_inv)
 
 void CutPair::Cut::process(float* left, float* right, bool is_on)
 {
-    static constexpr float inaudible = 0.001f;
-    amount.follow(is_on ? 1.f : 0.f);
-    if (amount.current > 1.f - inaudible && is_on) return filter.process_block(left, right);
-    if (amount.current < inaudible && !is_on) return filter.flush();
-
-    alignas(16) float cut_left[BLOCK_SIZE], cut_right[BLOCK_SIZE];
-    copy_block(left, cut_left, BLOCK_QUADS);
-    copy_block(right, cut_right, BLOCK_QUADS);
-    filter.process_block(cut_left, cut_right);
-    amount.fade_2_blocks_to(left, cut_left, right, cut_right, left, right, BLOCK_QUADS);
+    section.process(left, right, is_on, [this](float* l, float* r) { filter.process_block(l, r); });
 }
 
 void CutPair::process(float* left, float* right, bool cut_lows, bool cut_highs)

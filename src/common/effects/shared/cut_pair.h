@@ -1,10 +1,9 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
-#include "common/effects/shared/gliding_gain.h"
+#include "common/effects/shared/fades.h"
 
-// "Low Cut" and "High Cut" of a wet signal. Frequencies are semitones from 440 Hz. Switched off or on, a cut
-// fades.
+// "Low Cut" and "High Cut" of a wet signal. Frequencies are semitones from 440 Hz.
 class CutPair
 {
 public:
@@ -17,7 +16,7 @@ private:
     struct Cut
     {
         BiquadFilter filter;
-        GlidingGain amount;
+        SwitchedSection section;
         float note = -1e9f; // of the filter
 
         void process(float* left, float* right, bool is_on);
