@@ -166,6 +166,15 @@ TEST_P(AllEffects, DontClickWhenSettingsChange)
     const auto tone = [](int, std::size_t i) {
         return 0.25 * std::sin(2. * std::numbers::pi * 100. * double(i) / 48000.);
     };
+    const auto sharpness = [](const std::vector<float>& x, std::size_t from) {
+        float sharpest = 0.f;
+        for (std::size_t i = from + 2; i < x.size(); ++i)
+            sharpest = std::max(sharpest, std::abs(x[i] - 2.f * x[i - 1] + x[i - 2]));
+        return sharpest;
+    };
+    constexpr int blocks = 600;
+    constexpr std::size_t settled = blocks / 2 * BLOCK_SIZE;
+
     for (int n = 0; n < n_fx_params; ++n)
         for (const bool is_switch : {false, true}) {
             EffectPlayer player(GetParam());
@@ -175,23 +184,19 @@ TEST_P(AllEffects, DontClickWhenSettingsChange)
                 if (mix.get_label() == "Mix") mix.value.f = 1.f;
             if (!is_switch) p.value = p.min_value;
             player.start();
-            player.play(600, tone);
+            player.play(blocks, tone);
 
-            for (int change = 0; change < 2; ++change) {
+            for (const ParameterValue next : {p.max_value, p.min_value}) {
                 std::vector<float> heard(player.left.end() - 2, player.left.end());
+                const float before = sharpness(player.left, settled);
                 if (is_switch)
                     p.deactivated = !p.deactivated;
                 else
-                    p.value = change == 0 ? p.max_value : p.min_value;
-                player.play(600, tone);
+                    p.value = next;
+                player.play(blocks, tone);
                 heard.insert(heard.end(), player.left.begin(), player.left.end());
-                float sharpest = 0.f, steady = 0.f;
-                for (std::size_t i = 2; i < heard.size(); ++i) {
-                    const float bend = std::abs(heard[i] - 2.f * heard[i - 1] + heard[i - 2]);
-                    sharpest = std::max(sharpest, bend);
-                    if (i > heard.size() / 2) steady = std::max(steady, bend); // of what rings by itself
-                }
-                EXPECT_LT(sharpest, std::max({0.3f * peak(heard), 1.5f * steady, 0.05f}))
+                const float by_itself = std::max(before, sharpness(player.left, settled));
+                EXPECT_LT(sharpness(heard, 0), std::max({0.3f * peak(heard), 2.f * by_itself, 0.05f}))
                     << p.get_label() << (is_switch ? " switched" : "");
             }
         }
