@@ -48,7 +48,9 @@ void OvrinSynthesizer::process_control()
     start_latched_scenes(playing);
     step_parameter_glides();
     refresh_values(playing);
-    apply_queued_oscillator_changes();
+    // Types wait while somebody reads what kinds of settings there are.
+    if (const std::unique_lock reading(effects.fx_spawn_mutex, std::try_to_lock); reading)
+        apply_queued_oscillator_changes();
 
     if (refresh_voices.exchange(false))
         for (const auto& list : voice_list)

@@ -27,7 +27,8 @@ public:
 
     EffectRack(OvrinStorage&, ModulationMatrix&, EditorSync&);
 
-    // The running effects. Replaced on the audio thread, or while it stands still, under the mutex.
+    // The running effects. Replaced on the audio thread, or while it stands still, under the mutex. Whoever
+    // holds it also finds the types of oscillators and effects unchanged.
     std::array<std::unique_ptr<Effect>, n_fx_slots> fx;
     std::mutex fx_spawn_mutex;
 
@@ -38,6 +39,7 @@ public:
         load_fx_needed = true;
     }
     void reorder_fx(int source, int target, ReorderMode mode); // routings travel along
+    bool has_requests() const { return load_fx_needed; }
     void request_reset(int slot) { fx_reset_mask |= 1 << slot; }
 
     // ---- In the control step, or while no audio runs

@@ -55,6 +55,14 @@ void OvrinSynthesizer::process_queued_patch()
     apply_waiting_types();
 }
 
+bool OvrinSynthesizer::has_waiting_types() const
+{
+    for (const SceneStorage& scene : storage.get_patch().scene)
+        for (const OscillatorStorage& osc : scene.osc)
+            if (osc.pending_type >= 0) return true;
+    return effects.has_requests();
+}
+
 void OvrinSynthesizer::apply_waiting_types()
 {
     const Exclusive exclusive(*this);
@@ -284,6 +292,9 @@ void OvrinSynthesizer::load_from_daw_extra_state()
 
 std::vector<std::byte> OvrinSynthesizer::save_state()
 {
+    // A type that was chosen a moment ago waits for the next block, which never comes while the host rests.
+    if (has_waiting_types()) apply_waiting_types();
+    const std::lock_guard types_stay(effects.fx_spawn_mutex);
     populate_daw_extra_state();
     return storage.get_patch().save_patch_data();
 }

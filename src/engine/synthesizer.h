@@ -164,6 +164,7 @@ private:
     // patches.cpp
     void load_queued_patches(); // on the loader thread while audio runs
     void process_queued_patch();
+    bool has_waiting_types() const;
     void apply_waiting_types();
     bool load_patch(int index);
     bool load_patch_from_file(const std::string& path, const std::string& category, const std::string& name);

@@ -66,3 +66,14 @@ TEST(Module, RestoresItsState)
     EXPECT_FLOAT_EQ(float(host.controller().getParamNormalized(osc_drift)), 0.25f);
     EXPECT_TRUE(host.state() == state) << "a project that was only opened looks changed";
 }
+
+// Hosts may keep an instance active and ask for no sound, for hours.
+TEST(Module, SavesATypeThatNoBlockHasPlayedYet)
+{
+    OfflineHost host(OVRIN_MODULE), reopened(OVRIN_MODULE);
+    host.render(64);
+    const double sine = 0.005 + 0.99 / 11.;
+    host.controller().setParamNormalized(osc1_type, sine);
+    reopened.load_state(host.state());
+    EXPECT_FLOAT_EQ(float(reopened.controller().getParamNormalized(osc1_type)), float(sine));
+}
