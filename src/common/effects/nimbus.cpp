@@ -1,6 +1,7 @@
 #include "common/effects/nimbus.h"
 
 #include "common/dsp/block_ops.h"
+#include "common/dsp/macro/frames.h"
 #include "common/effects/shared/slot_functions.h"
 #include "common/storage/storage.h"
 
@@ -127,22 +128,9 @@ NimbusParameters NimbusEffect::current_parameters() const
     };
 }
 
-static void interleave(const float* left, const float* right, float* frames)
-{
-    for (int i = 0; i < BLOCK_SIZE; i += 4) {
-        const f4 l = f4::load(left + i), r = f4::load(right + i);
-        alternate_low(l, r).store_unaligned(frames + 2 * i);
-        alternate_high(l, r).store_unaligned(frames + 2 * i + 4);
-    }
-}
-
 void NimbusEffect::Queue::take_block(float* left, float* right)
 {
-    for (int i = 0; i < BLOCK_SIZE; i += 4) {
-        const f4 a = f4::load_unaligned(samples + 2 * i), b = f4::load_unaligned(samples + 2 * i + 4);
-        even_lanes(a, b).store(left + i);
-        odd_lanes(a, b).store(right + i);
-    }
+    deinterleave(samples, left, right, BLOCK_SIZE);
     std::copy(samples + 2 * BLOCK_SIZE, end(), samples);
     count -= BLOCK_SIZE;
 }
@@ -153,7 +141,7 @@ void NimbusEffect::play(const float* left, const float* right)
     auto& [to_processor, from_processor, processor, incoming, outgoing] = *machine;
     const double ratio = storage->dsamplerate / NimbusProcessor::rate;
     alignas(16) float frames[2 * BLOCK_SIZE];
-    interleave(left, right, frames);
+    interleave(left, right, frames, BLOCK_SIZE);
     incoming.count +=
         to_processor.process(frames, BLOCK_SIZE, incoming.end(), Queue::room - incoming.count, 1. / ratio);
 
@@ -162,7 +150,7 @@ void NimbusEffect::play(const float* left, const float* right)
         alignas(16) float block_left[BLOCK_SIZE], block_right[BLOCK_SIZE];
         incoming.take_block(block_left, block_right);
         processor.process(parameters, block_left, block_right);
-        interleave(block_left, block_right, frames);
+        interleave(block_left, block_right, frames, BLOCK_SIZE);
         outgoing.count +=
             from_processor.process(frames, BLOCK_SIZE, outgoing.end(), Queue::room - outgoing.count, ratio);
     }

@@ -1,25 +1,26 @@
 #include "common/effects/nimbus/processor.h"
 
 #include "common/dsp/block_ops.h"
+#include "common/dsp/macro/frames.h"
 
 #include <algorithm>
 
 // Modes that play the recording share it. Everything else starts anew when they or its format change.
 void NimbusProcessor::settle(const NimbusParameters& next)
 {
-    const bool changes_mode = next.mode != now.mode;
-    const bool changes_memory =
-        next.is_mono != now.is_mono || next.is_low_fidelity != now.is_low_fidelity ||
+    const bool is_other_mode = next.mode != now.mode;
+    const bool needs_new_memory =
+        needs_restart || next.is_mono != now.is_mono || next.is_low_fidelity != now.is_low_fidelity ||
         (next.mode == NimbusParameters::spectral) != (now.mode == NimbusParameters::spectral);
     now = next;
-    if (changes_mode || changes_memory || needs_restart) {
+    if (is_other_mode || needs_new_memory) {
         has_jumped = true;
         texture_low_pass.restart();
         texture_high_pass.restart();
         feedback_filter.restart();
         pitch_shifter.restart();
     }
-    if (!changes_memory && !needs_restart) return;
+    if (!needs_new_memory) return;
 
     needs_restart = false;
     now.is_frozen = false; // for one block
@@ -36,6 +37,7 @@ void NimbusProcessor::settle(const NimbusParameters& next)
     diffuser.restart();
     reverb.restart();
     feedback.restart();
+    frozen = 0.f;
     clear_block(last_left, BLOCK_QUADS);
     clear_block(last_right, BLOCK_QUADS);
 }
@@ -125,11 +127,7 @@ void NimbusProcessor::play(float* left, float* right, int count)
         stretch.play(recording, now, frames, count);
     else
         loop_delay.play(recording, now, frames, count);
-    for (int i = 0; i < count; i += 4) {
-        const f4 a = f4::load(frames + 2 * i), b = f4::load(frames + 2 * i + 4);
-        even_lanes(a, b).store(left + i);
-        odd_lanes(a, b).store(right + i);
-    }
+    deinterleave(frames, left, right, count);
 }
 
 // Texture below the middle takes the highs away, above it the lows.

@@ -1,5 +1,7 @@
 #include "common/effects/nimbus/recording.h"
 
+#include "common/dsp/macro/frames.h"
+
 #include <algorithm>
 
 namespace
@@ -43,12 +45,7 @@ void Recording::continue_frozen(float* frames, int count)
 void Recording::write(const float* left, const float* right, int count, bool is_frozen)
 {
     alignas(16) float frames[2 * BLOCK_SIZE];
-    for (int i = 0; i < count; i += 4) {
-        const f4 l = f4::load(left + i), r = f4::load(right + i);
-        alternate_low(l, r).store(frames + 2 * i);
-        alternate_high(l, r).store(frames + 2 * i + 4);
-    }
-
+    interleave(left, right, frames, count);
     if (is_frozen) {
         if (!was_frozen) continued = joined = 0;
         const int more = std::min(count, seam - continued);

@@ -10,8 +10,8 @@
 
 namespace
 {
-// Squares of values half a window apart add up to 1, so frames join without a seam. It rises a little later
-// than a sine.
+// Built when the module is loaded. Squares of values half a window apart add up to 1, so frames join without
+// a seam. It rises a little later than a sine.
 struct Window
 {
     alignas(16) float value[4096];
@@ -34,7 +34,7 @@ f4 nearest_whole(f4 x)
     return to_float(to_int_nearest(x));
 }
 
-// The angle of a point, in cycles from -1/2 to 1/2; 1e-6 near.
+// The angle of a point, in cycles from -1/2 to 1/2; 2e-6 near.
 f4 angle(f4 x, f4 y)
 {
     const f4 width = abs(x), height = abs(y);
