@@ -1,4 +1,5 @@
 #include "../tests/support/oscillator_player.h"
+#include "platform/threads.h"
 
 #include <benchmark/benchmark.h>
 
@@ -16,6 +17,7 @@ struct Sound
 
 void play(benchmark::State& state, Sound sound)
 {
+    const FlushDenormals as_on_the_audio_thread;
     OscillatorPlayer player(sound.type);
     if (player.slot.p[6].control_type == ct_unison_voices ||
         player.slot.p[6].control_type == ct_unison_voices_wavetable)
@@ -39,6 +41,9 @@ PLAY(classic_c7, ot_classic, 96.f);
 PLAY(wavetable, ot_wavetable);
 PLAY(wavetable_stereo, ot_wavetable, 60.f, true);
 PLAY(wavetable_fm, ot_wavetable, 60.f, false, true);
+PLAY(window, ot_window);
+PLAY(window_stereo, ot_window, 60.f, true);
+PLAY(window_fm, ot_window, 60.f, false, true);
 PLAY(sample_and_hold, ot_sample_hold);
 PLAY(audio_input, ot_audio_input);
 PLAY(sine, ot_sine);

@@ -59,6 +59,11 @@ TEST(EveryOscillator, has_the_harmonics_of_its_wave)
         {{"wavetable an octave up", ot_wavetable, {{3, 12.f}}}, 2, 0.5},
         {{"saturated wavetable", ot_wavetable, {{0, 0.5f}, {2, 1.f}}}, 1, 1.2602},
         {{"wavetable skewed up", ot_wavetable, {{1, 0.5f}}}, 2, 0.125},
+        {{"window open", ot_window, {{2, 8}}}, 1, 1.},
+        {{"window open", ot_window, {{0, 0.5f}, {2, 8}}}, 3, 2. / (3. * pi)},
+        {{"window open, an octave up", ot_window, {{1, 12.f}, {2, 8}}}, 2, 1.},
+        {{"triangular window", ot_window}, 1, 0.5},
+        {{"triangular window", ot_window}, 2, 16. / (9. * pi * pi)},
         {{"noise that swings", ot_sample_hold, {{0, 1.f}}}, 1, 2. / pi},
         {{"noise that swings", ot_sample_hold, {{0, 1.f}, {1, 0.25f}}}, 2, 1. / pi},
         {{"sine", ot_sine}, 1, 1.},
@@ -116,6 +121,7 @@ TEST(EveryOscillator, keeps_aliases_down)
     } cases[] = {
         {{"classic sawtooth", ot_classic}, {-85., -85., -85., -85.}},
         {{"wavetable sawtooth", ot_wavetable, {{0, 0.5f}}}, {-60., -60., -60., -60.}},
+        {{"window over a sawtooth", ot_window, {{0, 0.5f}, {2, 1}}}, {-60., -60., -60., -60.}},
         {{"modern sawtooth", ot_modern}, {-90., -77., -65., -54.}},
     };
     const float notes[] = {24.f, 48.2f, 72.f, 96.5f};
@@ -135,6 +141,7 @@ TEST(EveryOscillator, keeps_level_and_balance_in_unison)
     const Sound sounds[] = {
         {"classic", ot_classic},
         {"wavetable", ot_wavetable},
+        {"window", ot_window, {{2, 8}}},
         {"noise that swings", ot_sample_hold, {{0, 1.f}}},
         {"sine", ot_sine},
         {"sine with feedback", ot_sine, {{1, 0.2f}}},
@@ -173,6 +180,7 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
     } cases[] = {
         {{"classic in sync", ot_classic, {{4, 40.f}}}, 50.f},
         {{"bent wavetable", ot_wavetable, {{1, 1.f}, {2, 1.f}, {3, 60.f}, {4, -1.f}}}, 3.f},
+        {{"window", ot_window, {{1, 60.f}}}, 1.5f},
         {{"noise in sync", ot_sample_hold, {{0, 1.f}, {4, 40.f}}}, 3.f},
         {{"sine with feedback", ot_sine, {{1, 4.f}}}, 1.01f},
         {{"old sine", ot_sine, {{1, 4.f}, {2, 0}}}, 1.01f},
@@ -227,6 +235,7 @@ TEST(EveryOscillator, drifts)
 {
     const Sound sounds[] = {{"classic", ot_classic},
                             {"wavetable", ot_wavetable},
+                            {"window", ot_window, {{2, 8}}},
                             {"noise that swings", ot_sample_hold, {{0, 1.f}}},
                             {"sine", ot_sine},
                             {"modern", ot_modern},

@@ -62,6 +62,11 @@ struct OscillatorPlayer
         const Shape sawtooth = [](double x) { return 1. - 2. * x; };
         const Shape square = [](double x) { return x < 0.5 ? 1. : -1.; };
         build(slot.wt, {sine, sawtooth, square});
+        const Shape triangle = [](double x) { return 1. - std::fabs(2. * x - 1.); };
+        const Shape cosine = [](double x) { return 0.5 - 0.5 * std::cos(2. * std::numbers::pi * x); };
+        const Shape rectangle = [](double) { return 1.; };
+        build(storage.window_wavetable,
+              {triangle, cosine, cosine, cosine, cosine, sawtooth, cosine, rectangle, rectangle});
     }
 
     explicit OscillatorPlayer(const Sound& sound) : OscillatorPlayer(sound.type)

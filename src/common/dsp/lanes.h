@@ -149,6 +149,19 @@ inline i4 running_sum(i4 x)
 }
 inline i4 last_lane_everywhere(i4 x) { return _mm_shuffle_epi32(x.v, _MM_SHUFFLE(3, 3, 3, 3)); }
 
+// Products of eight 16-bit numbers, added in pairs.
+inline i4 pair_products(const std::int16_t* a, const std::int16_t* b)
+{
+    return _mm_madd_epi16(i4::load_unaligned(a), i4::load_unaligned(b));
+}
+// The sum of a's lanes in the first lane, that of b's in the second, and so on.
+inline i4 sums(i4 a, i4 b, i4 c, i4 d)
+{
+    const i4 ab = _mm_unpacklo_epi32(a, b) + i4(_mm_unpackhi_epi32(a, b));
+    const i4 cd = _mm_unpacklo_epi32(c, d) + i4(_mm_unpackhi_epi32(c, d));
+    return _mm_unpacklo_epi64(ab, cd) + i4(_mm_unpackhi_epi64(ab, cd));
+}
+
 inline i4 to_int_nearest(f4 x) { return _mm_cvtps_epi32(x.v); } // ties to even
 inline i4 to_int_truncated(f4 x) { return _mm_cvttps_epi32(x.v); }
 inline f4 to_float(i4 x) { return _mm_cvtepi32_ps(x.v); }

@@ -10,8 +10,10 @@
 #include "common/oscillators/sine_oscillator.h"
 #include "common/oscillators/string_oscillator.h"
 #include "common/oscillators/wavetable_oscillator.h"
+#include "common/oscillators/window_oscillator.h"
 #include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
+#include "common/storage/storage.h"
 
 void Oscillator::init(float, bool, bool) {}
 
@@ -64,7 +66,7 @@ constexpr OscillatorClass classes[n_osc_types] = {
     made_of<AudioInputOscillator>,
     made_of<FM3Oscillator>,
     made_of<FM2Oscillator>,
-    silence, // window
+    made_of<WindowOscillator>,
     made_of<ModernOscillator>,
     made_of<StringOscillator>,
     silence, // twist
@@ -80,7 +82,8 @@ const OscillatorClass& class_of(int type)
 std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage* storage, OscillatorStorage* osc_storage,
                                               const ParameterValue* values)
 {
-    return class_of(type).create(storage, osc_storage, values);
+    const bool lacks_windows = type == ot_window && storage && !storage->window_wavetable.ready;
+    return class_of(lacks_windows ? ot_sine : type).create(storage, osc_storage, values);
 }
 
 void* Oscillator::operator new(std::size_t size)

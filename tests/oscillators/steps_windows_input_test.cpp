@@ -140,7 +140,7 @@ TEST(OldPatches, have_no_cuts)
     const struct
     {
         int type, low_cut, high_cut;
-    } types[] = {{ot_sample_hold, 2, 3}, {ot_audio_input, 5, 6}};
+    } types[] = {{ot_sample_hold, 2, 3}, {ot_audio_input, 5, 6}, {ot_window, 3, 4}};
     for (const auto& t : types)
         for (const int revision : {12, 13}) {
             OscillatorPlayer player(t.type);
@@ -152,5 +152,42 @@ TEST(OldPatches, have_no_cuts)
             EXPECT_EQ(low.value.f == low.min_value.f && high.value.f == high.max_value.f, revision == 12)
                 << t.type;
         }
+}
+
+TEST(OldPatches, start_single_grains_from_the_beginning)
+{
+    for (const int revision : {15, 16})
+        for (const int voices : {1, 2}) {
+            OscillatorPlayer player(ot_window);
+            player.slot.retrigger.value.b = false;
+            player.set_int(unison_voices, voices);
+            declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = revision});
+            EXPECT_EQ(player.slot.retrigger.value.b, revision == 15 && voices == 1);
+        }
+}
+
+TEST(WindowOscillator, finishes_a_grain_before_it_changes)
+{
+    OscillatorPlayer steady(ot_window), changing(ot_window);
+    const int cycle = int(OscillatorPlayer::rate / frequency_of(48.));
+    steady.play(48.f, 20);
+    changing.play(48.f, 1);
+    changing.set(1, 12.f);
+    changing.set(0, 1.f);
+    changing.play(48.f, 19);
+    EXPECT_TRUE(std::equal(steady.left.begin(), steady.left.begin() + cycle, changing.left.begin()));
+    EXPECT_GT(std::fabs(steady.left[cycle + cycle / 8] - changing.left[cycle + cycle / 8]), 0.05f);
+}
+
+// Types of later versions, and windows that are missing.
+TEST(CreateOscillator, plays_a_sine_where_it_has_nothing_better)
+{
+    for (const int type : {-1, int(n_osc_types), int(ot_window)}) {
+        OscillatorPlayer player(ot_sine);
+        player.storage.window_wavetable.copy_from({});
+        player.slot.type.value.i = type;
+        player.play(69.f, 100);
+        EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01) << type;
+    }
 }
 }

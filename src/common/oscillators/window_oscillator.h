@@ -1,0 +1,54 @@
+#pragma once
+
+#include "common/dsp/noise.h"
+#include "common/dsp/smoothing.h"
+#include "common/dsp/unison.h"
+#include "common/oscillators/cut_filters.h"
+#include "common/oscillators/oscillator.h"
+
+// Plays one grain in each cycle of the note: a stretch of the slot's wavetable, at a pitch of its own, under
+// one of the instrument's windows.
+class WindowOscillator final : public Oscillator
+{
+public:
+    using Oscillator::Oscillator;
+
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f) override;
+    void init_ctrltypes(int scene, int osc) override;
+    void apply_revision_fixups(int patch_revision, int current_revision) override;
+
+protected:
+    std::span<const ParameterDeclaration> parameters() const override;
+    std::span<const ParameterUpgrade> upgrades() const override;
+
+private:
+    static constexpr int max_voices = UnisonSpread::max_voices;
+
+    // What a grain keeps until the next one begins.
+    struct Grain
+    {
+        int table = -1;            // none yet
+        std::uint32_t formant = 0; // cycles of the wave in the window, times 2^16
+    };
+    struct Voice
+    {
+        std::uint32_t phase = 0; // in the window
+        Grain grain;
+    };
+    struct Course;
+
+    std::uint32_t formant() const;
+    void modulate(Course&, float fm_depth);
+    void render_voices(const Course&, float pitch, float drift, bool stereo, bool fm);
+    template <bool modulated> static void play(Voice&, std::int64_t step, const Course&, float* out);
+    static void play_grain(const Grain&, std::int64_t step, const Course&, const std::uint32_t* phases,
+                           int from, int to, float* out);
+
+    Voice voices[max_voices];
+    UnisonSpread unison;
+    DriftNoise drift_noise[max_voices];
+    OnePoleLag<double> fm_depth_lag;
+    CutFilters cut_filters;
+};
