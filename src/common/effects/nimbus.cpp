@@ -67,7 +67,7 @@ struct MeaningByMode final : ParameterDynamicNameFunction, ParameterDynamicBoolF
     }
 };
 
-struct OnlyForGrains final : ParameterDynamicDeactivationFunction
+struct SpreadDeactivator final : ParameterDynamicDeactivationFunction
 {
     bool value(const Parameter& parameter) const override { return mode_beside(parameter) != 0; }
 };
@@ -80,7 +80,7 @@ void NimbusEffect::attach_functions()
                                                    {true, false, false, true});
     static constexpr MeaningByMode texture_meaning({"Texture", "Filter", "Filter", "Texture"},
                                                    {false, true, true, true});
-    static constexpr OnlyForGrains only_for_grains;
+    static constexpr SpreadDeactivator only_for_grains;
 
     const auto attach = [this](int index, const MeaningByMode& meaning) {
         slot->p[index].dynamic_name = &meaning;

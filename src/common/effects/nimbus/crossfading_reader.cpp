@@ -1,9 +1,9 @@
 #include "common/effects/nimbus/crossfading_reader.h"
 
 // To the second length where it runs backwards: a block later it still isn't before the start.
-void CrossfadingReader::Reader::wrap(const Recording& recording)
+void CrossfadingReader::Reader::wrap(const RecordingBuffer& recording)
 {
-    const Recording::Place length = Recording::Place(recording.size()) << 32;
+    const RecordingBuffer::Place length = RecordingBuffer::Place(recording.size()) << 32;
     place %= length;
     if (place < 0) place += length;
     if (speed < 0) place += length;
@@ -11,7 +11,7 @@ void CrossfadingReader::Reader::wrap(const Recording& recording)
 
 void CrossfadingReader::move(double to, double speed)
 {
-    current = {Recording::to_place(to), Recording::to_place(speed)};
+    current = {RecordingBuffer::to_place(to), RecordingBuffer::to_place(speed)};
 }
 
 void CrossfadingReader::jump(double to, double speed, int fade_frames)
@@ -23,7 +23,7 @@ void CrossfadingReader::jump(double to, double speed, int fade_frames)
     fade_step = 1.f / float(fade_frames);
 }
 
-void CrossfadingReader::read(const Recording& recording, float* frames, int count)
+void CrossfadingReader::read(const RecordingBuffer& recording, float* frames, int count)
 {
     previous.wrap(recording);
     current.wrap(recording);

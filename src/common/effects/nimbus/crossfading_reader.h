@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/effects/nimbus/recording.h"
+#include "common/effects/nimbus/recording_buffer.h"
 
 // Reads on from one place of a recording. When it jumps, what it read before fades out, still in motion.
 class CrossfadingReader
@@ -9,18 +9,18 @@ public:
     // speed: frames of the recording for each frame that is played
     void jump(double to, double speed, int fade_frames);
     void move(double to, double speed); // without a fade: to where it is already
-    void set_speed(double speed) { current.speed = Recording::to_place(speed); }
+    void set_speed(double speed) { current.speed = RecordingBuffer::to_place(speed); }
 
     int frames_to_fade() const { return fading; }
 
     // Frames are left and right in turn. There must be room for one more than asked for.
-    void read(const Recording&, float* frames, int count);
+    void read(const RecordingBuffer&, float* frames, int count);
 
 private:
     struct Reader
     {
-        Recording::Place place = 0, speed = 0;
-        void wrap(const Recording&);
+        RecordingBuffer::Place place = 0, speed = 0;
+        void wrap(const RecordingBuffer&);
     };
 
     Reader current, previous;

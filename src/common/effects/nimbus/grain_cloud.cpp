@@ -20,29 +20,30 @@ GrainCloudPlayer::Density::Density(float density, int max_grains)
 {
 }
 
-void GrainCloudPlayer::play(const Recording& recording, const NimbusParameters& parameters, float* frames,
-                            int count)
+void GrainCloudPlayer::play(const RecordingBuffer& recording, const NimbusParameters& parameters,
+                            float* frames, int count)
 {
     const Density density(parameters.density, max_grains);
     start_grains(recording, parameters, density, count);
     std::fill_n(frames, 2 * count + 2, 0.f);
-    for (Grain& grain : grains)
+    for (GrainVoice& grain : grains)
         if (grain.frames_left > 0) add(grain, recording, frames, count);
     normalize(density, parameters.texture, frames, count);
 }
 
-void GrainCloudPlayer::start_grains(const Recording& recording, const NimbusParameters& parameters,
+void GrainCloudPlayer::start_grains(const RecordingBuffer& recording, const NimbusParameters& parameters,
                                     const Density& density, int count)
 {
     if (density.grains <= 0.f) return;
     const float chance = density.grains / mean_size, period = mean_size / density.grains;
-    Grain* free = grains;
+    GrainVoice* free = grains;
     for (int i = 0; i < count; ++i) {
         const bool is_due = density.is_steady
                                 ? ++since_last >= period
                                 : density.grains > sounding && GlobalRandom::next_float() < chance;
         if (!is_due) continue;
-        free = std::find_if(free, grains + max_grains, [](const Grain& g) { return g.frames_left == 0; });
+        free =
+            std::find_if(free, grains + max_grains, [](const GrainVoice& g) { return g.frames_left == 0; });
         if (free == grains + max_grains) return;
         start(*free, recording, parameters, count - i);
         free->wait = i;
@@ -50,8 +51,8 @@ void GrainCloudPlayer::start_grains(const Recording& recording, const NimbusPara
     }
 }
 
-void GrainCloudPlayer::start(Grain& grain, const Recording& recording, const NimbusParameters& parameters,
-                             int frames_ago)
+void GrainCloudPlayer::start(GrainVoice& grain, const RecordingBuffer& recording,
+                             const NimbusParameters& parameters, int frames_ago)
 {
     const float ratio = semitones_to_ratio(parameters.pitch), length = float(recording.size());
     float size = 1024.f * fast_exp2(4.f * parameters.size);
@@ -60,8 +61,8 @@ void GrainCloudPlayer::start(Grain& grain, const Recording& recording, const Nim
     // It neither overtakes the writing head nor is it overtaken.
     const float age = (length - size * ratio - size) * parameters.position + size * ratio;
     const int first = recording.head() - frames_ago - int(age) + 2 * recording.size();
-    grain.place = Recording::to_place(first % recording.size());
-    grain.speed = Recording::to_place(ratio);
+    grain.place = RecordingBuffer::to_place(first % recording.size());
+    grain.speed = RecordingBuffer::to_place(ratio);
 
     grain.frames_left = int(size);
     grain.phase = 0.f;
@@ -84,7 +85,7 @@ void GrainCloudPlayer::start(Grain& grain, const Recording& recording, const Nim
     mean_size += 0.1f * (size - mean_size);
 }
 
-void GrainCloudPlayer::add(Grain& grain, const Recording& recording, float* frames, int count)
+void GrainCloudPlayer::add(GrainVoice& grain, const RecordingBuffer& recording, float* frames, int count)
 {
     frames += 2 * grain.wait;
     count = std::min(count - grain.wait, grain.frames_left);
@@ -110,7 +111,7 @@ void GrainCloudPlayer::add(Grain& grain, const Recording& recording, float* fram
         grain.place += 2 * grain.speed;
     }
     if (count % 2) grain.place -= grain.speed;
-    const Recording::Place length = Recording::Place(recording.size()) << 32;
+    const RecordingBuffer::Place length = RecordingBuffer::Place(recording.size()) << 32;
     if (grain.place >= length) grain.place -= length;
     grain.phase += float(count) * grain.phase_step;
     grain.frames_left -= count;

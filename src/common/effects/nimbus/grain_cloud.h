@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/effects/nimbus/parameters.h"
-#include "common/effects/nimbus/recording.h"
+#include "common/effects/nimbus/recording_buffer.h"
 
 // Plays a recording as a cloud of short grains, at a steady rate or at random moments.
 class GrainCloudPlayer
@@ -9,12 +9,12 @@ class GrainCloudPlayer
 public:
     void restart(const NimbusParameters&); // no grain sounds
     // Left and right in turn, with room for one frame more.
-    void play(const Recording&, const NimbusParameters&, float* frames, int count);
+    void play(const RecordingBuffer&, const NimbusParameters&, float* frames, int count);
 
 private:
-    struct Grain
+    struct GrainVoice
     {
-        Recording::Place place, speed;
+        RecordingBuffer::Place place, speed;
         int wait;        // frames until it starts, within its first block
         int frames_left; // 0: free
         float phase;     // of the window, 0 to 2
@@ -34,13 +34,13 @@ private:
         float grains;
     };
 
-    void start_grains(const Recording&, const NimbusParameters&, const Density&, int count);
-    void start(Grain&, const Recording&, const NimbusParameters&, int frames_ago);
-    static void add(Grain&, const Recording&, float* frames, int count);
+    void start_grains(const RecordingBuffer&, const NimbusParameters&, const Density&, int count);
+    void start(GrainVoice&, const RecordingBuffer&, const NimbusParameters&, int frames_ago);
+    static void add(GrainVoice&, const RecordingBuffer&, float* frames, int count);
     void normalize(const Density&, float texture, float* frames, int count);
 
     static constexpr int most_grains = 57;
-    Grain grains[most_grains] = {};
+    GrainVoice grains[most_grains] = {};
     int max_grains = most_grains;
     float sounding = 0.f; // how many grains, smoothed
     float gain = 1.f;

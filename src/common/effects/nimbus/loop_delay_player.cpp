@@ -7,8 +7,8 @@
 static constexpr int margin = 64; // frames that a loop leaves on both sides for its fades
 static constexpr int newest = 3;  // frames behind the head, of which a reader needs four
 
-void LoopDelayPlayer::play(const Recording& recording, const NimbusParameters& parameters, float* frames,
-                           int count)
+void LoopDelayPlayer::play(const RecordingBuffer& recording, const NimbusParameters& parameters,
+                           float* frames, int count)
 {
     if (parameters.is_frozen)
         play_loop(recording, parameters, frames, count);
@@ -16,7 +16,7 @@ void LoopDelayPlayer::play(const Recording& recording, const NimbusParameters& p
         play_delay(recording, parameters.position, frames, count);
 }
 
-void LoopDelayPlayer::play_delay(const Recording& recording, float position, float* frames, int count)
+void LoopDelayPlayer::play_delay(const RecordingBuffer& recording, float position, float* frames, int count)
 {
     const double wanted = double(recording.size() - margin) * position;
     if (delay < 0.) delay = wanted;
@@ -32,8 +32,8 @@ void LoopDelayPlayer::play_delay(const Recording& recording, float position, flo
     reader.read(recording, frames, count);
 }
 
-void LoopDelayPlayer::play_loop(const Recording& recording, const NimbusParameters& parameters, float* frames,
-                                int count)
+void LoopDelayPlayer::play_loop(const RecordingBuffer& recording, const NimbusParameters& parameters,
+                                float* frames, int count)
 {
     const double room = recording.size() - 2 * margin, size = parameters.size;
     const double speed = semitones_to_ratio(parameters.pitch);

@@ -9,11 +9,11 @@ class LoopDelayPlayer
 public:
     void restart() { *this = {}; }
     // Left and right in turn, with room for one frame more.
-    void play(const Recording&, const NimbusParameters&, float* frames, int count);
+    void play(const RecordingBuffer&, const NimbusParameters&, float* frames, int count);
 
 private:
-    void play_delay(const Recording&, float position, float* frames, int count);
-    void play_loop(const Recording&, const NimbusParameters&, float* frames, int count);
+    void play_delay(const RecordingBuffer&, float position, float* frames, int count);
+    void play_loop(const RecordingBuffer&, const NimbusParameters&, float* frames, int count);
 
     CrossfadingReader reader;
     double delay = -1.;    // frames; none before the first block

@@ -30,7 +30,7 @@ private:
     NimbusParameters now;
     bool needs_restart = true;
 
-    Recording recording;
+    RecordingBuffer recording;
     GrainCloudPlayer grain_cloud;
     StretchPlayer stretch;
     LoopDelayPlayer loop_delay;

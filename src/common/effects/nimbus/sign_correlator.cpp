@@ -4,7 +4,7 @@
 #include <cmath>
 
 // In full words: the first sample is the highest bit.
-void SignCorrelator::extract(const Recording& recording, int from, int count, float stride, Word* to)
+void SignCorrelator::extract(const RecordingBuffer& recording, int from, int count, float stride, Word* to)
 {
     const int length = recording.size();
     const auto step = std::int64_t(stride * 65536.f);
@@ -22,7 +22,7 @@ void SignCorrelator::extract(const Recording& recording, int from, int count, fl
     }
 }
 
-void SignCorrelator::start(const Recording& recording, double pattern, int first, int length,
+void SignCorrelator::start(const RecordingBuffer& recording, double pattern, int first, int length,
                            float frames_apart)
 {
     const double whole = std::floor(pattern);

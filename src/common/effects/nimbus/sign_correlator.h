@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/effects/nimbus/recording.h"
+#include "common/effects/nimbus/recording_buffer.h"
 
 #include <cstdint>
 
@@ -11,7 +11,7 @@ class SignCorrelator
 public:
     // Looks for what follows `pattern`, with a start from `from` to `from` + length.
     // stride: frames for each compared one, at least length / most_signs.
-    void start(const Recording&, double pattern, int from, int length, float stride);
+    void start(const RecordingBuffer&, double pattern, int from, int length, float stride);
     void advance(int share, int whole); // does this share of what is left to do
     double best_start() const { return from + double(best) * stride; } // may lie outside the recording
 
@@ -21,7 +21,7 @@ private:
     using Word = std::uint64_t;
     static constexpr int words = most_signs / 64;
 
-    static void extract(const Recording&, int from, int count, float stride, Word* to);
+    static void extract(const RecordingBuffer&, int from, int count, float stride, Word* to);
     int differences(int start) const;
 
     alignas(16) Word pattern_signs[words] = {};

@@ -68,7 +68,7 @@ float between(const float* values, float place)
 
 void SpectralEngine::restart(bool is_mono)
 {
-    if (!is_clear) std::memset(static_cast<void*>(channels.data()), 0, sizeof(Channel) * channels.size());
+    if (!is_clear) std::memset(static_cast<void*>(channels.data()), 0, sizeof(StftChannel) * channels.size());
     is_clear = true;
     channel_count = is_mono ? 1 : 2;
     textures = is_mono ? 6 : 2;
@@ -81,7 +81,7 @@ void SpectralEngine::process(const NimbusParameters& parameters, float* left, fl
 {
     is_clear = false;
     if (step < 2 * channel_count) {
-        Channel& channel = channels[std::size_t(step / 2)];
+        StftChannel& channel = channels[std::size_t(step / 2)];
         if (step % 2 == 0)
             analyse(channel, parameters);
         else
@@ -91,7 +91,7 @@ void SpectralEngine::process(const NimbusParameters& parameters, float* left, fl
 
     float* const sides[] = {left, right};
     for (int side = 0; side < channel_count; ++side) {
-        Channel& channel = channels[std::size_t(side)];
+        StftChannel& channel = channels[std::size_t(side)];
         std::copy_n(sides[side], frames, channel.input + size + position);
         for (int i = 0; i < frames; ++i)
             sides[side][i] = limit_range(channel.output[position + i], -2.f, 2.f);
@@ -102,7 +102,7 @@ void SpectralEngine::process(const NimbusParameters& parameters, float* left, fl
     if (position < hop) return;
     position = step = 0;
     for (int side = 0; side < channel_count; ++side) {
-        Channel& channel = channels[std::size_t(side)];
+        StftChannel& channel = channels[std::size_t(side)];
         std::copy(channel.input + hop, channel.input + size + hop, channel.input);
         std::copy(channel.output + hop, channel.output + size + hop, channel.output);
         std::fill_n(channel.output + size, hop, 0.f);
@@ -115,7 +115,7 @@ SpectralEngine::Blend::Blend(float position, int textures)
 {
 }
 
-void SpectralEngine::analyse(Channel& channel, const NimbusParameters& parameters)
+void SpectralEngine::analyse(StftChannel& channel, const NimbusParameters& parameters)
 {
     if (parameters.is_frozen) return;
     Workspace& w = workspace[0];
@@ -136,7 +136,7 @@ void SpectralEngine::analyse(Channel& channel, const NimbusParameters& parameter
     remember(channel, Blend(parameters.position, textures), parameters.density);
 }
 
-void SpectralEngine::find_peaks(Channel& channel)
+void SpectralEngine::find_peaks(StftChannel& channel)
 {
     const float* m = workspace[0].magnitudes; // silent behind the last bin
     int* const peaks = channel.peaks;
@@ -146,7 +146,7 @@ void SpectralEngine::find_peaks(Channel& channel)
 }
 
 // Density below the middle replaces few bins at a time, above it adds to what is there ever longer.
-void SpectralEngine::remember(Channel& channel, const Blend& blend, float density)
+void SpectralEngine::remember(StftChannel& channel, const Blend& blend, float density)
 {
     const float* magnitudes = workspace[0].magnitudes;
     float* const remembered[] = {channel.textures[blend.first], channel.textures[blend.first + 1]};
@@ -171,7 +171,7 @@ void SpectralEngine::remember(Channel& channel, const Blend& blend, float densit
     }
 }
 
-void SpectralEngine::synthesise(Channel& channel, const NimbusParameters& parameters)
+void SpectralEngine::synthesise(StftChannel& channel, const NimbusParameters& parameters)
 {
     Workspace& w = workspace[0];
     const Blend blend(parameters.position, textures);
@@ -240,7 +240,7 @@ void SpectralEngine::transpose_magnitudes(float ratio)
 // What a partial does between two frames, it does faster or slower at another pitch. The bins of one partial
 // turn together, or they would cancel each other out. While the spectrum is frozen, it goes on as it did
 // last.
-void SpectralEngine::turn_phases(Channel& channel, float ratio, bool is_frozen)
+void SpectralEngine::turn_phases(StftChannel& channel, float ratio, bool is_frozen)
 {
     Workspace& w = workspace[0];
     if (!is_frozen && ratio == 1.f) {
@@ -334,7 +334,7 @@ void SpectralEngine::write_spectrum(float density)
     std::fill_n(w.spectrum.im + bins, all_bins - bins, 0.f);
 }
 
-void SpectralEngine::add_frame(Channel& channel)
+void SpectralEngine::add_frame(StftChannel& channel)
 {
     const float* frame = workspace[0].frame;
     for (int i = 0; i < size; i += 4) {

@@ -22,7 +22,7 @@ private:
 
     using Fft = RealFft<size>;
 
-    struct Channel
+    struct StftChannel
     {
         float input[size + hop];  // the frame that is worked on, then what comes in
         float output[hop + size]; // what goes out now, then the sum of the frames
@@ -52,19 +52,19 @@ private:
         float share; // of the second
     };
 
-    void analyse(Channel&, const NimbusParameters&);
-    void find_peaks(Channel&);
-    void remember(Channel&, const Blend&, float density);
-    void synthesise(Channel&, const NimbusParameters&);
+    void analyse(StftChannel&, const NimbusParameters&);
+    void find_peaks(StftChannel&);
+    void remember(StftChannel&, const Blend&, float density);
+    void synthesise(StftChannel&, const NimbusParameters&);
     void warp(float size_control);
     void transpose_magnitudes(float ratio);
-    void turn_phases(Channel&, float ratio, bool is_frozen);
+    void turn_phases(StftChannel&, float ratio, bool is_frozen);
     void break_up(int glitch);
     void quantise(float texture);
     void write_spectrum(float density);
-    void add_frame(Channel&);
+    void add_frame(StftChannel&);
 
-    ZeroedArray<Channel> channels{2};
+    ZeroedArray<StftChannel> channels{2};
     ZeroedArray<Workspace> workspace{1};
     bool is_clear = true;
     int channel_count = 2, textures = 2;

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-void StretchPlayer::play(const Recording& recording, const NimbusParameters& parameters, float* frames,
+void StretchPlayer::play(const RecordingBuffer& recording, const NimbusParameters& parameters, float* frames,
                          int count)
 {
     for (int played = 0; played < count;) {
@@ -16,7 +16,7 @@ void StretchPlayer::play(const Recording& recording, const NimbusParameters& par
     }
 }
 
-void StretchPlayer::start_window(const Recording& recording, const NimbusParameters& parameters)
+void StretchPlayer::start_window(const RecordingBuffer& recording, const NimbusParameters& parameters)
 {
     // No more than an octave at a time
     pitch += limit_range(parameters.pitch - pitch, -12.f, 12.f);

@@ -11,10 +11,10 @@ class StretchPlayer
 public:
     void restart() { *this = {}; }
     // Left and right in turn, with room for one frame more.
-    void play(const Recording&, const NimbusParameters&, float* frames, int count);
+    void play(const RecordingBuffer&, const NimbusParameters&, float* frames, int count);
 
 private:
-    void start_window(const Recording&, const NimbusParameters&);
+    void start_window(const RecordingBuffer&, const NimbusParameters&);
 
     CrossfadingReader reader;
     SignCorrelator search; // for the start of the next window

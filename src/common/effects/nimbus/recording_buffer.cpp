@@ -1,4 +1,4 @@
-#include "common/effects/nimbus/recording.h"
+#include "common/effects/nimbus/recording_buffer.h"
 
 #include "common/dsp/macro/frames.h"
 
@@ -20,7 +20,7 @@ f4 to_8_bits(f4 x)
 }
 }
 
-void Recording::restart(bool is_mono, bool eight_bits)
+void RecordingBuffer::restart(bool is_mono, bool eight_bits)
 {
     std::fill_n(memory.data(), 2 * written, 0.f);
     std::fill_n(memory.data() + 2 * length, 2 * overlap, 0.f);
@@ -33,7 +33,7 @@ void Recording::restart(bool is_mono, bool eight_bits)
 }
 
 // Fades from what would have followed the frozen end to what comes in now.
-void Recording::continue_frozen(float* frames, int count)
+void RecordingBuffer::continue_frozen(float* frames, int count)
 {
     for (int i = 0; i < count && joined < continued; ++i, ++joined) {
         const float weight = float(continued - joined) / float(continued + 1);
@@ -42,7 +42,7 @@ void Recording::continue_frozen(float* frames, int count)
     }
 }
 
-void Recording::write(const float* left, const float* right, int count, bool is_frozen)
+void RecordingBuffer::write(const float* left, const float* right, int count, bool is_frozen)
 {
     alignas(16) float frames[2 * BLOCK_SIZE];
     interleave(left, right, frames, count);

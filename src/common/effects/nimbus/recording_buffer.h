@@ -6,7 +6,7 @@
 
 // The last seconds of a stereo signal, to be read from any place at any speed. While it is frozen, it stays
 // as it is; after that it goes on without a seam.
-class Recording
+class RecordingBuffer
 {
 public:
     // Frames since the start of the memory, with 32 bits behind the point.
