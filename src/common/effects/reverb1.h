@@ -43,8 +43,7 @@ private:
 
     static constexpr int lines = 16, groups = lines / 4;
     static constexpr int line_size = 1 << 15;
-    static constexpr int line_stride =
-        line_size + 80; // what is read over the end, and a place in the cache for each
+    static constexpr int line_stride = line_size + 80; // room to read over the end; apart in the cache
 
     void clear_lines();
     void update_room();
@@ -53,8 +52,9 @@ private:
 
     ZeroedArray<float> memory{lines * line_stride};
     int position = 0;
-    int written = 0;                              // frames since the last clear
-    int length[lines] = {};                       // in samples
+    int written = 0;        // samples since the last clear
+    int length[lines] = {}; // in samples
+
     f4 gain[groups] = {}, next_gain[groups] = {}; // of what goes back into the lines: now, after this block
     LinearValueRamp damping_share;
     f4 damped[groups] = {};
