@@ -30,10 +30,10 @@ void clamp_to_range(Parameter& parameter)
     if (parameter.control_type == ct_none) return;
     if (parameter.value_kind == ValueKind::integer)
         parameter.value.i =
-            std::min(std::max(parameter.value.i, parameter.min_value.i), parameter.max_value.i);
+            std::min(std::max<int>(parameter.value.i, parameter.min_value.i), parameter.max_value.i);
     else if (parameter.value_kind == ValueKind::floating)
         parameter.value.f =
-            std::min(std::max(parameter.value.f, parameter.min_value.f), parameter.max_value.f);
+            std::min(std::max<float>(parameter.value.f, parameter.min_value.f), parameter.max_value.f);
 }
 }
 

@@ -118,7 +118,7 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
     case ct_filter_subtype: {
         const int type = patch.scene[s].filterunit[parameter.control_group_entry].type.value.i;
         const int count = filter_type_info(type).subtype_count;
-        parameter.value.i = count == 0 ? 0 : std::min(parameter.value.i, count - 1);
+        parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
         remember_subtype(parameter);
         refresh_voices = true;
         break;

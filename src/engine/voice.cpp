@@ -224,7 +224,7 @@ void OvrinVoice::choose_audible()
 {
     const auto& mixer = scene.mixer;
     const bool any_solo =
-        std::any_of(std::begin(mixer), std::end(mixer), [](const auto& m) { return m.solo.value.b; });
+        std::any_of(std::begin(mixer), std::end(mixer), [](const auto& m) -> bool { return m.solo.value.b; });
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
         audible[i] = any_solo ? mixer[i].solo.value.b : !mixer[i].mute.value.b;
 

@@ -10,7 +10,7 @@ namespace
 struct MidiControllers : Instances
 {
     std::unique_ptr<OvrinStorage> storage = start();
-    std::atomic<int>& binding(int id) { return storage->get_patch().param_ptr[id]->midictrl; }
+    SharedWord<int>& binding(int id) { return storage->get_patch().param_ptr[id]->midictrl; }
 };
 }
 

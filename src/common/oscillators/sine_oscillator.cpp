@@ -160,7 +160,7 @@ void SineOscillator::apply_revision_fixups(int patch_revision, int current_revis
 {
     Oscillator::apply_revision_fixups(patch_revision, current_revision);
     if (patch_revision <= 12) {
-        int& shape = osc_storage->p[p_shape].value.i;
+        auto& shape = osc_storage->p[p_shape].value.i;
         shape = shape >= 0 && shape < int(std::size(renumbered_shapes)) ? renumbered_shapes[shape] : 0;
     }
     if (patch_revision <= 15) osc_storage->retrigger.value.b = true;

@@ -115,7 +115,7 @@ void WindowOscillator::apply_revision_fixups(int patch_revision, int current_rev
 void WindowOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {
     const bool from_zero = osc_storage->retrigger.value.b || is_display;
-    unison.set_voices(is_display ? 1 : std::min(osc_storage->p[p_unison_voices].value.i, most_voices));
+    unison.set_voices(is_display ? 1 : std::min<int>(osc_storage->p[p_unison_voices].value.i, most_voices));
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
         voices[i].phase = from_zero ? to_phase(double(i) / unison.voices) : storage->rand_u32();

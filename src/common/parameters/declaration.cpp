@@ -9,7 +9,7 @@ void set_active(Parameter& parameter, Activity activity)
     if (activity != Activity::unchanged) parameter.deactivated = activity == Activity::off;
 }
 
-void set_number(ParameterValue& word, ValueKind kind, float number)
+template <class Value> void set_number(Value& word, ValueKind kind, float number)
 {
     switch (kind) {
     case ValueKind::integer:

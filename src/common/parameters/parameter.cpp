@@ -193,7 +193,9 @@ void Parameter::reset_option_flags()
 std::string Parameter::get_label() const
 {
     const auto* function = dynamic_name;
-    return function && supports_dynamic_name() ? function->name(*this) : label.load();
+    const char* text = label;
+    if (function && supports_dynamic_name()) text = function->name(*this);
+    return text;
 }
 
 std::string Parameter::get_full_name() const
@@ -408,7 +410,7 @@ bool Parameter::is_bipolar() const
 bool Parameter::is_deactivated() const
 {
     const auto* function = dynamic_deactivation;
-    return function ? function->value(*this) : deactivated;
+    return function ? function->value(*this) : bool(deactivated);
 }
 
 Parameter* Parameter::get_deactivation_driver() const

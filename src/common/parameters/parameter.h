@@ -1,13 +1,15 @@
 #pragma once
 
-#include "common/base/copyable_atomic.h"
+#include "common/base/shared_word.h"
 #include "common/parameters/control_types.h"
 
 #include <atomic>
+#include <bit>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -26,6 +28,57 @@ inline bool is_on(ParameterValue word)
 {
     return word.i & 0xFF;
 } // whatever was in the word before
+
+// The same word where it lives: any thread may read and set it at any time.
+class SharedParameterValue
+{
+    template <class T> class View
+    {
+    public:
+        operator T() const
+        {
+            const std::int32_t bits = word.load(std::memory_order_relaxed);
+            if constexpr (std::is_same_v<T, bool>)
+                return is_on({.i = bits});
+            else
+                return std::bit_cast<T>(bits);
+        }
+        T operator=(T value)
+        {
+            if constexpr (std::is_same_v<T, bool>)
+                word.store(value, std::memory_order_relaxed);
+            else
+                word.store(std::bit_cast<std::int32_t>(value), std::memory_order_relaxed);
+            return value;
+        }
+        T operator=(const View& other) { return *this = T(other); }
+        T operator+=(T by) { return *this = T(*this) + by; }
+        T operator-=(T by) { return *this = T(*this) - by; }
+
+    private:
+        std::atomic<std::int32_t> word;
+    };
+
+public:
+    union {
+        View<float> f;
+        View<std::int32_t> i;
+        View<bool> b;
+    };
+
+    SharedParameterValue(ParameterValue value = {}) { i = value.i; }
+    SharedParameterValue(const SharedParameterValue& other) { i = other.i; }
+    SharedParameterValue& operator=(const SharedParameterValue& other)
+    {
+        return *this = ParameterValue(other);
+    }
+    SharedParameterValue& operator=(ParameterValue value)
+    {
+        i = value.i;
+        return *this;
+    }
+    operator ParameterValue() const { return {.i = i}; }
+};
 
 enum class ValueKind : std::int32_t
 {
@@ -181,7 +234,8 @@ struct ParameterIdentity
 class Parameter
 {
 public:
-    ParameterValue value{}, default_value{}, min_value{}, max_value{};
+    SharedParameterValue value;
+    ParameterValue default_value{}, min_value{}, max_value{};
     int id = 0;
     std::string name, storage_name, ui_identifier; // set once
     bool modulatable = false;
@@ -193,15 +247,15 @@ public:
     ControlGroup control_group = ControlGroup::global;
     int control_group_entry = 0;
     int control_style = 0;
-    CopyableAtomic<int> midictrl{0}; // learned controller, -1 none
+    SharedWord<int> midictrl{0}; // learned controller, -1 none
     int scene_index = 0;
     bool retypes_on_change = false;
     float move_rate = 0.f;
     bool per_voice = false;
-    bool temposync = false, extend_range = false, absolute = false, deactivated = false;
-    bool porta_const_rate = false, porta_gliss = false, porta_retrigger = false;
-    int porta_curve = 0;
-    int deform_type = 0;
+    SharedWord<bool> temposync, extend_range, absolute, deactivated;
+    SharedWord<bool> porta_const_rate, porta_gliss, porta_retrigger;
+    SharedWord<int> porta_curve;
+    SharedWord<int> deform_type;
     DisplayKind display_kind = DisplayKind::custom;
     ParamDisplayFormat display;
     ParamUserData* user_data = nullptr;
@@ -310,7 +364,7 @@ private:
     std::optional<int> typed_int(const std::string&) const;
     float normalized_depth_of(float shown_amount) const;
 
-    CopyableAtomic<const char*> label{""};
+    SharedWord<const char*> label{""};
 };
 
 // Raised whenever a parameter's names change; the plug-in tells the host and lowers it.

@@ -84,14 +84,14 @@ void Parameter::snap_value(bool snap)
     if (control_type == ct_band_count) value.i -= value.i % 4;
 
     if (value_kind == ValueKind::integer) {
-        value.i = std::clamp(value.i, min_value.i, max_value.i);
+        value.i = std::clamp<int>(value.i, min_value.i, max_value.i);
     }
     else if (value_kind == ValueKind::floating) {
         if (temposync) value.f = to_note_length(value.f);
         if (snap) value.f = to_step(value.f);
         // In this order what is no number becomes the minimum.
         const Range range = float_range();
-        value.f = std::min(range.max, std::max(range.min, value.f));
+        value.f = std::min(range.max, std::max<float>(range.min, value.f));
     }
 }
 

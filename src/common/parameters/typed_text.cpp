@@ -84,7 +84,10 @@ std::optional<int> read_key(std::string text, int octave_offset)
 
 bool Parameter::set_value_from_text(const std::string& text)
 {
-    return parse_text_to_value(text, value);
+    ParameterValue typed = value;
+    if (!parse_text_to_value(text, typed)) return false;
+    value = typed;
+    return true;
 }
 
 bool Parameter::parse_text_to_value(const std::string& text, ParameterValue& out) const

@@ -201,7 +201,7 @@ private:
 
     static void read_value(Parameter& parameter, const TiXmlElement& element, bool is_float)
     {
-        ParameterValue& value = parameter.value;
+        auto& value = parameter.value;
         value = parameter.default_value;
         const bool takes_float = parameter.value_kind == ValueKind::floating;
         if (is_float) {
@@ -284,12 +284,12 @@ private:
             const bool is_amount = parameter->control_type == ct_pitch_bend_range;
             if (parameter->value_kind != ValueKind::integer || is_amount) continue;
             parameter->value.i =
-                std::clamp(parameter->value.i, parameter->min_value.i, parameter->max_value.i);
+                std::clamp<int>(parameter->value.i, parameter->min_value.i, parameter->max_value.i);
         }
         for (SceneStorage& scene : patch.scene)
             for (FilterStorage& filter : scene.filterunit) {
                 const int count = filter_type_info(filter.type.value.i).subtype_count;
-                filter.subtype.value.i = std::clamp(filter.subtype.value.i, 0, std::max(count - 1, 0));
+                filter.subtype.value.i = std::clamp<int>(filter.subtype.value.i, 0, std::max(count - 1, 0));
             }
     }
 

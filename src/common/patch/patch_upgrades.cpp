@@ -48,8 +48,8 @@ void split_filter_type(int& type, int& subtype)
 
 void upgrade_filter(FilterStorage& filter, int revision)
 {
-    int& type = filter.type.value.i;
-    int& subtype = filter.subtype.value.i;
+    int type = filter.type.value.i;
+    int subtype = filter.subtype.value.i;
     subtype = std::clamp(subtype, 0, 15);
     if (revision < 3) {
         if (type == 3) subtype = 3;
@@ -63,28 +63,32 @@ void upgrade_filter(FilterStorage& filter, int revision)
         if (type == 7) subtype = 1;
     }
     if (revision < 15) split_filter_type(type, subtype);
+    filter.type.value.i = type;
+    filter.subtype.value.i = subtype;
 }
 
 // The stereo configuration had a pan for each filter, then a position and a width.
 void upgrade_stereo_position(SceneStorage& scene, int revision)
 {
     if (scene.fb_config.value.i != fc_stereo) return;
-    float& pan = scene.pan.value.f;
-    float& width = scene.pan2.value.f;
+    float pan = scene.pan.value.f;
+    float width = scene.pan2.value.f;
     if (revision <= 4) pan = -1.f, width = 1.f;
     if (revision < 8) {
         const float first = pan, second = width;
         pan = (second + first) * 0.5f;
         width = (second - first) * 0.5f;
     }
+    scene.pan.value.f = pan;
+    scene.pan2.value.f = width;
 }
 
 void upgrade_scene(SceneStorage& scene, int revision)
 {
     if (revision < 1)
         for (ADSRStorage& envelope : scene.adsr) {
-            int& shape = envelope.attack_shape.value.i;
-            shape = std::clamp(shape, -1, 1) + 1;
+            auto& shape = envelope.attack_shape.value.i;
+            shape = std::clamp<int>(shape, -1, 1) + 1;
         }
     if (revision < 2)
         for (LFOStorage& lfo : scene.lfo)
