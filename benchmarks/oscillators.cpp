@@ -49,6 +49,22 @@ PLAY(audio_input, ot_audio_input);
 PLAY(sine, ot_sine);
 PLAY(modern, ot_modern);
 
+// The audio thread does this for each note of a chord within one block.
+void start(benchmark::State& state, int type)
+{
+    const FlushDenormals as_on_the_audio_thread;
+    OscillatorPlayer player(type);
+    player.set_int(6, int(state.range(0)));
+    for (auto _ : state) {
+        player.start(60.f);
+        player.oscillator->render_block(60.f);
+    }
+}
+#define START(name, type) BENCHMARK_CAPTURE(start, name, type)->Arg(1)->Arg(16)
+START(classic, ot_classic);
+START(wavetable, ot_wavetable);
+START(window, ot_window);
+
 // The yardstick: as many sines from the library, in single precision.
 void std_sin(benchmark::State& state)
 {

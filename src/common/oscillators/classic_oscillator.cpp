@@ -84,16 +84,19 @@ void ClassicOscillator::render_block(float note, float drift, bool stereo, bool 
     std::ranges::copy(unfinished_slopes, slopes.changes);
     for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps, slopes);
 
-    // Between its steps the wave falls.
+    // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
+    // a trace of its modulator, which belongs to its sound.
     const float fall = unison.attenuation / samples;
-    f4 slope = float(slope_sum);
+    const f4 before = float(slope_sum);
+    f4 changed = f4::zero();
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        const f4 now = slope + running_sum(f4::load(slopes.changes + i));
-        (f4::load(steps.left + i) - now * fall).store(steps.left + i);
-        if (stereo) (f4::load(steps.right + i) - now * fall).store(steps.right + i);
-        slope = last_lane_everywhere(now);
+        const f4 so_far = changed + running_sum(f4::load(slopes.changes + i)),
+                 fallen = (before + so_far) * fall;
+        (f4::load(steps.left + i) - fallen).store(steps.left + i);
+        if (stereo) (f4::load(steps.right + i) - fallen).store(steps.right + i);
+        changed = last_lane_everywhere(so_far);
     }
-    slope_sum = slope.first();
+    slope_sum += changed.first();
     std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
 
     finish_steps(steps, leak_at(pitch + sync_lag.value, kept_in_quarter_cycle));

@@ -34,7 +34,7 @@ private:
     float step_height(Voice&) const;
 
     Voice voices[max_voices];
-    double slope_sum = 0.; // of all voices
+    double slope_sum = 0.; // of all voices; it must not drift, however long a note is
     float unfinished_slopes[Impulse::length] = {};
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block

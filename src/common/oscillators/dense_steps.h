@@ -4,16 +4,15 @@
 
 #include <algorithm>
 
-// Steps that follow each other so closely that their impulses would wait for each other's memory. So there
-// are four sums of them, each a sample later than the one before, and each impulse is added to the one in
-// which it begins at a quad. Steps are collected first: that keeps the processor busy.
+// Steps that follow each other so closely that their impulses would wait for each other's memory. So each
+// sample has four sums, for what lies in the first, the second, the third or the last lane of a quad. Steps
+// are collected first: that keeps the processor busy.
 template <bool stereo> class DenseSteps
 {
 public:
     DenseSteps()
     {
-        for (auto& channel : sums)
-            for (auto& sum : channel) std::fill_n(sum, std::size(sum), 0.f);
+        for (auto& channel : sums) std::fill_n(channel, std::size(channel), 0.f);
     }
 
     // The steps of one voice to four levels, or to some of them, at places that are rising.
@@ -33,13 +32,13 @@ public:
     float add(float level, StepGains gains)
     {
         const float(*const rows)[2 * Impulse::length] = sinc_table;
-        for (int i = front; i < front + collected; ++i) {
+        const int end = front + collected;
+        for (int i = front; i < end; ++i) {
             const Impulse impulse(rows[row[i]], rest[i]);
             const float height = levels[i] - level;
             level = levels[i];
-            const int sum = first[i] & 3, at = first[i] - sum + 4;
-            add_quads(impulse, height * gains.left, sums[0][sum] + at);
-            if (stereo) add_quads(impulse, height * gains.right, sums[stereo][sum] + at);
+            add_impulse(impulse, height * gains.left, sums[0] + 4 * (front + first[i]));
+            if (stereo) add_impulse(impulse, height * gains.right, sums[stereo] + 4 * (front + first[i]));
         }
         collected = 0;
         return level;
@@ -52,24 +51,21 @@ public:
     }
 
 private:
-    using Sums = float[4][4 + StepBuffer::length];
-
-    static void add_quads(const Impulse& impulse, float height, float* sum)
-    {
-        for (int i = 0; i < 3; ++i) (f4::load(sum + 4 * i) + height * impulse.quads[i]).store(sum + 4 * i);
-    }
-    static void move(const Sums& from, float* to)
-    {
-        for (int i = 0; i < StepBuffer::length; i += 4) {
-            f4 all = f4::load(to + i);
-            for (int sum = 0; sum < 4; ++sum) all += f4::load_unaligned(from[sum] + 4 + i - sum);
-            all.store(to + i);
-        }
-    }
-
-    alignas(16) Sums sums[stereo ? 2 : 1];
-
     static constexpr int capacity = 64, front = 4; // room for what is left out in front
+
+    static void add_impulse(const Impulse& impulse, float height, float* sum)
+    {
+        for (int quad = 0; quad < 3; ++quad, sum += 16)
+            (f4::load(sum) + height * impulse.quads[quad]).store(sum);
+    }
+    static void move(const float* from, float* to)
+    {
+        const float* sum = from + 4 * front;
+        for (int i = 0; i < StepBuffer::length; ++i, sum += 4)
+            to[i] += (sum[0] + sum[-3]) + (sum[-6] + sum[-9]);
+    }
+
+    alignas(16) float sums[stereo ? 2 : 1][4 * (front + StepBuffer::length)];
     int collected = 0;
     int first[front + capacity + 4], row[front + capacity + 4];
     float rest[front + capacity + 4], levels[front + capacity + 4];

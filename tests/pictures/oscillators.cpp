@@ -1,0 +1,82 @@
+#include "../support/oscillator_player.h"
+
+#include <cstdio>
+
+// Draws three cycles and the spectrum of a sound of each type, with gnuplot. What lies between the harmonics
+// is what the type adds of its own.
+
+namespace
+{
+constexpr float pitch = 72.f;
+constexpr int samples = 1 << 15;
+
+const Sound sounds[] = {
+    {"classic: sawtooth", ot_classic},
+    {"classic: pulse and sub-oscillator in sync", ot_classic, {{0, -0.7f}, {1, 0.3f}, {3, 0.4f}, {4, 7.f}}},
+    {"sine: 5th shape with feedback", ot_sine, {{0, 4}, {1, 0.3f}}},
+    {"wavetable: sawtooth", ot_wavetable, {{0, 0.5f}}},
+    {"wavetable: sine, formant, skew", ot_wavetable, {{3, 9.f}, {4, 0.6f}}},
+    {"sample and hold", ot_sample_hold},
+    {"FM3", ot_fm3, {{0, 0.4f}, {2, 0.3f}}},
+    {"FM2", ot_fm2, {{0, 0.4f}, {2, 0.3f}}},
+    {"window: sine in a triangle, formant", ot_window, {{1, 19.f}}},
+    {"modern: sawtooth", ot_modern},
+    {"string", ot_string},
+};
+
+void transform(std::vector<std::complex<double>>& x)
+{
+    const size_t n = x.size();
+    if (n == 1) return;
+    std::vector<std::complex<double>> even(n / 2), odd(n / 2);
+    for (size_t i = 0; i < n / 2; ++i) even[i] = x[2 * i], odd[i] = x[2 * i + 1];
+    transform(even);
+    transform(odd);
+    for (size_t i = 0; i < n / 2; ++i) {
+        const auto turned = std::polar(1., -2. * M_PI * double(i) / double(n)) * odd[i];
+        x[i] = even[i] + turned;
+        x[i + n / 2] = even[i] - turned;
+    }
+}
+
+void draw(std::FILE* gnuplot, const Sound& sound)
+{
+    OscillatorPlayer player(sound);
+    player.start(pitch);
+    player.play(pitch, 300);
+    player.left.clear();
+    player.play(pitch, samples / BLOCK_SIZE_OVERSAMPLED);
+
+    std::fprintf(gnuplot, "set title '%s'\nset xrange [*:*]\nset yrange [-1.5:1.5]\nplot '-' with lines\n",
+                 sound.name);
+    for (int i = 0; i < 3. * OscillatorPlayer::rate / frequency_of(pitch); ++i)
+        std::fprintf(gnuplot, "%d %g\n", i, player.left[i]);
+
+    std::vector<std::complex<double>> spectrum(samples);
+    for (int i = 0; i < samples; ++i) {
+        const double turn = 2. * M_PI * i / samples;
+        const double window = 1. - 1.3610871 * std::cos(turn) + 0.3938118 * std::cos(2. * turn) -
+                              0.0325575 * std::cos(3. * turn);
+        spectrum[i] = window * player.left[i] * 2. / samples;
+    }
+    transform(spectrum);
+    std::fprintf(gnuplot,
+                 "e\nset title 'dB at kHz'\nset xrange [0:48]\nset yrange [-130:5]\nplot '-' with lines\n");
+    for (int i = 0; i < samples / 2; ++i)
+        std::fprintf(gnuplot, "%g %g\n", i * OscillatorPlayer::rate / samples / 1000.,
+                     decibels(std::abs(spectrum[i])));
+    std::fprintf(gnuplot, "e\n");
+}
+}
+
+int main(int count, char** arguments)
+{
+    std::FILE* const gnuplot = count == 2 ? ::popen("gnuplot", "w") : nullptr;
+    if (!gnuplot) return std::fprintf(stderr, "usage: draw_oscillators FILE.png (needs gnuplot)\n"), 1;
+    std::fprintf(gnuplot, "set terminal png size 1500,%d\nset output '%s'\nset grid\nunset key\n",
+                 240 * int(std::size(sounds)), arguments[1]);
+    std::fprintf(gnuplot, "set multiplot layout %d,2\n", int(std::size(sounds)));
+    for (const Sound& sound : sounds) draw(gnuplot, sound);
+    std::fprintf(gnuplot, "unset multiplot\n");
+    return ::pclose(gnuplot);
+}
