@@ -30,7 +30,9 @@ int index_of(const Player& player, const std::string& name)
 // Plays until the loader has done its work.
 void await_patch(Player& player, const std::string& name)
 {
-    for (int tries = 0; tries < 500 && player.patch.name != name; ++tries) {
+    const int wanted = index_of(player, name);
+    const auto arrived = [&] { return player.synth.current_patch() == wanted && !player.synth.is_halted(); };
+    for (int tries = 0; tries < 500 && !arrived(); ++tries) {
         player.play(0.005f);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

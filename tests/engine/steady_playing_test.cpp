@@ -1,73 +1,8 @@
 // What the audio thread promises: no allocation while it plays, and sound that stays finite.
+#include "../support/memory_calls.h"
 #include "player.h"
 
 #include <gtest/gtest.h>
-
-#include <cstdlib>
-#include <new>
-
-namespace
-{
-thread_local bool watched = false;
-thread_local int allocations = 0;
-
-void* allocate(std::size_t size, std::size_t alignment = alignof(std::max_align_t))
-{
-    if (watched) ++allocations;
-    void* memory = std::aligned_alloc(alignment, (size + alignment - 1) / alignment * alignment);
-    if (!memory) throw std::bad_alloc();
-    return memory;
-}
-}
-
-void* operator new(std::size_t size)
-{
-    return allocate(size);
-}
-void* operator new[](std::size_t size)
-{
-    return allocate(size);
-}
-void* operator new(std::size_t size, std::align_val_t alignment)
-{
-    return allocate(size, std::size_t(alignment));
-}
-void* operator new[](std::size_t size, std::align_val_t alignment)
-{
-    return allocate(size, std::size_t(alignment));
-}
-void operator delete(void* memory) noexcept
-{
-    std::free(memory);
-}
-void operator delete[](void* memory) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, std::size_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete[](void* memory, std::size_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete[](void* memory, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, std::size_t, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete[](void* memory, std::size_t, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
 
 TEST(SteadyPlaying, AllocatesNothing)
 {
@@ -97,8 +32,7 @@ TEST(SteadyPlaying, AllocatesNothing)
         }
     };
     phrase(); // every voice has been there once
-    watched = true;
+    memory_calls = 0;
     phrase();
-    watched = false;
-    EXPECT_EQ(allocations, 0);
+    EXPECT_EQ(memory_calls, 0);
 }

@@ -1,5 +1,5 @@
+#include "../support/memory_calls.h"
 #include "instance.h"
-#include "memory_calls.h"
 
 #include <cstdlib>
 #include <thread>

@@ -10,12 +10,6 @@
 
 using namespace host;
 
-// A parameter's value is one word, which the next block copies whenever it was written.
-extern "C" [[gnu::visibility("default")]] const char* __tsan_default_suppressions()
-{
-    return "race:Parameter::set_value_normalized\n";
-}
-
 TEST(ModuleThreads, HostsEditSaveAndLoadWhileTheMusicPlays)
 {
     constexpr ParamID volume = 2, scene_mode = 4, osc1_type = 116, osc1_octave = 117, cutoff = 200;
