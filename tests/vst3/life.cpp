@@ -108,6 +108,15 @@ TEST_F(FrontEnd, StatesAreReadToTheirEndFromEveryHost)
     EXPECT_TRUE(engine->state == in_pieces.memory.data);
 }
 
+TEST_F(FrontEnd, HostsLearnThatAStateBroughtOtherValues)
+{
+    processor.setComponentHandler(&handler);
+    HostStream stream;
+    stream.memory.data = state_of(100);
+    processor.setState(&stream);
+    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
+}
+
 TEST_F(FrontEnd, OtherDataLeavesTheStateAlone)
 {
     const auto before = engine->state = state_of(100);
