@@ -68,6 +68,24 @@ TEST(WavetableOscillator, follows_its_table_under_a_sounding_note)
     EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01);
 }
 
+// Each cycle of the sawtooth begins with a jump, and lasts as long as the last one.
+TEST(WavetableOscillator, keeps_its_pitch_while_the_formant_moves)
+{
+    OscillatorPlayer player(ot_wavetable);
+    player.set(0, 0.5f);
+    for (int block = 0; block < 200; ++block) {
+        player.set(3, 6.f - 6.f * std::cos(0.05f * float(block)));
+        player.play(48.f, 1);
+    }
+    std::vector<int> starts;
+    for (int i = 100; i < int(player.left.size()); ++i)
+        if (player.left[i] - player.left[i - 3] > 0.9f && (starts.empty() || i > starts.back() + 100))
+            starts.push_back(i);
+    ASSERT_GT(starts.size(), 10u);
+    for (size_t i = 1; i < starts.size(); ++i)
+        EXPECT_NEAR(starts[i] - starts[i - 1], OscillatorPlayer::rate / frequency_of(48.), 1.1);
+}
+
 // The slices of a sample come one after the other, as often as there are voices; seven times is for ever.
 TEST(WavetableOscillator, plays_the_slices_of_a_sample)
 {
