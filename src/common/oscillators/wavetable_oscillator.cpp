@@ -176,13 +176,13 @@ WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int s
     mix_slope = slope;
 }
 
-f4 WavetableOscillator::Staircase::ends(int step) const
+inline f4 WavetableOscillator::Staircase::ends(int step) const
 {
     const f4 x = (float(step) + f4(0.5f, 1.5f, 2.5f, 3.5f)) * (1.f / float(count));
     return running_sum(evenly + skewed * (x * (x - 1.f) * (x + x - 1.f)));
 }
 
-f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
+inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
 {
     const f4 a = load(lower, step), b = load(upper, step);
     f4 level = a + clamp(mix + mix_slope * times, 0.f, 1.f) * (b - a);
@@ -191,7 +191,7 @@ f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
     return clamp(level, -1.f, 1.f);
 }
 
-f4 WavetableOscillator::Staircase::load(const float* table, int step) const
+inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
 {
     if (size >= 4) return f4::load_unaligned(table + step);
     return f4(table[0], table[0], table[size - 1], table[size - 1]);
