@@ -64,11 +64,11 @@ BENCHMARK(copy)->Name("memcpy");
 
 [[maybe_unused]] const bool registered = [] {
     for (int type = 0; type < n_fx_types; ++type) {
-        FxStorage slot;
-        const auto effect = create_effect(type, nullptr, &slot, nullptr);
-        if (!effect) continue;
-        benchmark::RegisterBenchmark((std::string("play/") + effect->type_name()).c_str(), play, type);
-        benchmark::RegisterBenchmark((std::string("create/") + effect->type_name()).c_str(), create, type);
+        const EffectDescription* description = effect_description(type);
+        if (!description) continue;
+        const std::string name = description->name;
+        benchmark::RegisterBenchmark(("play/" + name).c_str(), play, type);
+        benchmark::RegisterBenchmark(("create/" + name).c_str(), create, type);
     }
     return true;
 }();

@@ -1,7 +1,7 @@
 #include "patch_text.h"
 
 #include "common/base/numbers.h"
-#include "common/effects/effect.h"
+#include "common/effects/effect_types.h"
 #include "common/patch/mseg_model.h"
 #include "common/patch/slot_types.h"
 #include "common/wavetable/wavetable_file.h"
@@ -250,12 +250,12 @@ private:
     {
         if (parameter.control_group != ControlGroup::effect) return {};
         FxStorage& slot = patch.fx[parameter.control_group_entry];
-        const auto effect = create_effect(slot.type.value.i, nullptr, &slot, nullptr);
+        const EffectDescription* effect = effect_description(slot.type.value.i);
         if (!effect || &parameter < slot.p) return {};
         const int row = 2 * int(&parameter - slot.p) + parameter.pos_y_offset;
         std::string heading;
-        for (int i = 0; effect->group_name(i) && effect->group_name_row(i) <= row; ++i)
-            heading = effect->group_name(i);
+        for (const EffectHeading& above : effect->headings)
+            if (above.row <= row) heading = above.text;
         return Parameter::create_full_name(heading + " " + parameter.get_label(), parameter.control_group,
                                            parameter.control_group_entry);
     }

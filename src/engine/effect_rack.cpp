@@ -1,5 +1,6 @@
 #include "engine/effect_rack.h"
 
+#include "common/effects/effect_types.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
@@ -177,7 +178,7 @@ void EffectRack::rebuild_slot(int n, bool keep_routings)
 
         fx[n] = create_effect(slot.type.value.i, &storage, &slot, values);
         if (fx[n]) {
-            fx[n]->init_ctrltypes();
+            declare_effect(slot, {});
             for (Parameter& parameter : slot.p) clamp_to_range(parameter);
         }
         for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;

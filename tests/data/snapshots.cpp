@@ -1,6 +1,7 @@
 #include "../support/temporary_folder.h"
 #include "common/base/xml.h"
-#include "common/effects/effect.h"
+#include "common/effects/effect_types.h"
+#include "common/patch/slot_types.h"
 #include "common/storage/factory_configuration.h"
 #include "common/storage/storage.h"
 
@@ -48,10 +49,8 @@ protected:
     std::unique_ptr<Effect> choose(int type, const TiXmlElement& snapshot)
     {
         slot.type.value.i = type;
-        const auto declaring = create_effect(type, &storage, &slot, nullptr);
-        if (!declaring) return nullptr;
-        declaring->init_ctrltypes();
-        declaring->set_default_values();
+        if (!effect_description(type)) return nullptr;
+        declare_effect(slot, {.set_defaults = true});
         for (int n = 0; n < n_fx_params; ++n) {
             const std::string name = "p" + std::to_string(n);
             Parameter& parameter = slot.p[n];
@@ -74,7 +73,6 @@ protected:
         }
         storage.get_patch().copy_global_values(storage.get_patch().global_values());
         auto effect = create_effect(type, &storage, &slot, storage.get_patch().global_values());
-        effect->init_ctrltypes();
         effect->init();
         effect->after_reload();
         return effect;

@@ -24,16 +24,14 @@ using AllEffects = testing::TestWithParam<int>;
 std::vector<int> built_types()
 {
     std::vector<int> types;
-    FxStorage slot;
     for (int type = 0; type < n_fx_types; ++type)
-        if (create_effect(type, nullptr, &slot, nullptr)) types.push_back(type);
+        if (effect_description(type)) types.push_back(type);
     return types;
 }
 
 std::string type_name(const testing::TestParamInfo<int>& info)
 {
-    FxStorage slot;
-    std::string name = create_effect(info.param, nullptr, &slot, nullptr)->type_name();
+    std::string name = effect_description(info.param)->name;
     std::erase(name, ' ');
     return name;
 }
@@ -45,12 +43,11 @@ INSTANTIATE_TEST_SUITE_P(, AllEffects, testing::ValuesIn(built_types()), type_na
 TEST_P(AllEffects, DeclareTheirParametersWithoutAnInstance)
 {
     const auto slot = std::make_unique<FxStorage>();
-    const auto effect = create_effect(GetParam(), nullptr, slot.get(), nullptr);
-    effect->init_ctrltypes();
-    effect->set_default_values();
-    effect->apply_revision_fixups(1, OvrinPatch::current_revision);
+    slot->type.value.i = GetParam();
+    declare_effect(*slot, {.set_defaults = true});
+    declare_effect(*slot, {.upgrade_from_revision = 1});
 
-    EXPECT_STRNE(effect->type_name(), "");
+    EXPECT_STRNE(effect_description(GetParam())->name, "");
     int declared = 0;
     for (const Parameter& parameter : slot->p) {
         if (parameter.control_type == ct_none) continue;

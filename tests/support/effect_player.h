@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/effects/effect.h"
+#include "common/effects/effect_types.h"
 #include "oscillator_player.h"
 
 #include <string_view>

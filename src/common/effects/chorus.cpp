@@ -7,9 +7,9 @@
 #include <cmath>
 
 // clang-format off
-std::span<const ParameterDeclaration> ChorusEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription ChorusEffect::description = {
+    .name = "chorus",
+    .parameters = {
         {time, "Time", ct_chorus_time, {.row = 7, .value = -6.f}},
         {rate, "Rate", ct_lfo_rate, {.row = -1, .value = -2.f}},
         {depth, "Depth", ct_percent, {.row = -1, .value = 0.3f}},
@@ -18,24 +18,13 @@ std::span<const ParameterDeclaration> ChorusEffect::parameters() const
         {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = 36.f, .activity = Activity::on}},
         {mix, "Mix", ct_percent, {.row = 9, .value = 1.f}},
         {width, "Width", ct_decibel_narrow, {.row = 5, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> ChorusEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {15, low_cut, ParameterUpgrade::set_active, 1.f},
         {15, high_cut, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> ChorusEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Modulation", 1}, {"Delay", 7}, {"EQ", 13}, {"Output", 19}};
-    return table;
-}
+    },
+    .headings = {{"Modulation", 1}, {"Delay", 7}, {"EQ", 13}, {"Output", 19}},
+};
 // clang-format on
 
 void ChorusEffect::init()

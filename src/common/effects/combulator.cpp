@@ -10,10 +10,12 @@
 #include <cmath>
 #include <numbers>
 
-std::span<const ParameterDeclaration> CombulatorEffect::parameters() const
-{
-    static constexpr float minus_6_db = 0.7937005f;
-    static constexpr ParameterDeclaration table[] = {
+static constexpr float minus_6_db = 0.7937005f;
+
+// clang-format off
+constinit const EffectDescription CombulatorEffect::description = {
+    .name = "Combulator",
+    .parameters = {
         {extra_noise, "Extra Noise", ct_percent, {.row = 1, .value = 0.f}},
         {centre, "Center", ct_frequency_audible_very_low, {.row = 3, .value = -9.f}},
         {offset_1, "Offset 1", ct_pitch_semitones_wide, {.row = 3, .value = 0.25f}},
@@ -26,15 +28,10 @@ std::span<const ParameterDeclaration> CombulatorEffect::parameters() const
         {pan_2, "Pan 2", ct_percent_bipolar_stereo, {.row = 7, .value = 0.25f}},
         {pan_3, "Pan 3", ct_percent_bipolar_stereo, {.row = 7, .value = -0.25f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> CombulatorEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Input", 1}, {"Combs", 5}, {"Mix", 17}, {"Output", 25}};
-    return table;
-}
+    },
+    .headings = {{"Input", 1}, {"Combs", 5}, {"Mix", 17}, {"Output", 25}},
+};
+// clang-format on
 
 void CombulatorEffect::init()
 {

@@ -9,9 +9,10 @@
 #include <numbers>
 #include <utility>
 
-std::span<const ParameterDeclaration> ConditionerEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+// clang-format off
+constinit const EffectDescription ConditionerEffect::description = {
+    .name = "conditioner",
+    .parameters = {
         {bass, "Bass", ct_decibel_narrower_deactivatable, {.row = 1, .activity = Activity::on}},
         {treble, "Treble", ct_decibel_narrower_deactivatable, {.row = 1, .activity = Activity::on}},
         {width, "Width", ct_percent_bipolar, {.row = 3}},
@@ -20,35 +21,15 @@ std::span<const ParameterDeclaration> ConditionerEffect::parameters() const
         {attack_rate, "Attack Rate", ct_percent_bipolar, {.row = 11}},
         {release_rate, "Release Rate", ct_percent_bipolar, {.row = 11}},
         {output_gain, "Gain", ct_decibel_attenuation, {.row = 13}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> ConditionerEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {15, bass, ParameterUpgrade::set_active, 1.f},
         {15, treble, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> ConditionerEffect::headings() const
-{
-    static constexpr Heading table[] = {{"EQ", 1}, {"Stereo", 7}, {"Limiter", 13}, {"Output", 27}};
-    return table;
-}
-
-int ConditionerEffect::vu_meter_type(int meter) const
-{
-    static constexpr int stereo_level = 2, gain_reduction = 3;
-    return meter == 0 || meter == 2 ? stereo_level : meter == 1 ? gain_reduction : 0;
-}
-
-int ConditionerEffect::vu_meter_row(int meter) const
-{
-    return meter >= 0 && meter < 3 ? 15 + 2 * meter : 0;
-}
+    },
+    .headings = {{"EQ", 1}, {"Stereo", 7}, {"Limiter", 13}, {"Output", 27}},
+    .meters = {{EffectMeter::stereo_level, 15}, {EffectMeter::gain_reduction, 17}, {EffectMeter::stereo_level, 19}},
+};
+// clang-format on
 
 void ConditionerEffect::init()
 {

@@ -9,20 +9,14 @@
 class ConditionerEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "conditioner"; }
     void init() override;
     void process(float* left, float* right) override;
     void process_controls_only() override; // the limiter recovers
     int ringout_blocks() const override { return 100; }
-    int vu_meter_type(int meter) const override;
-    int vu_meter_row(int meter) const override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     enum Parameters

@@ -9,9 +9,10 @@
 #include <cmath>
 #include <numbers>
 
-std::span<const ParameterDeclaration> DistortionEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+// clang-format off
+constinit const EffectDescription DistortionEffect::description = {
+    .name = "distortion",
+    .parameters = {
         {pre_gain, "Gain", ct_decibel_extendable, {.row = 1, .value = 0.f}},
         {pre_frequency, "Frequency", ct_frequency_audible, {.row = 1, .value = 0.f}},
         {pre_bandwidth, "Bandwidth", ct_bandwidth_octaves, {.row = 1, .value = 2.f}},
@@ -24,27 +25,17 @@ std::span<const ParameterDeclaration> DistortionEffect::parameters() const
         {post_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 7, .activity = Activity::on}},
         {output_gain, "Gain", ct_decibel_narrow, {.row = 9, .value = 0.f}},
         {model, "Model", ct_waveshaper_model, {.row = -11, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> DistortionEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {11, model, ParameterUpgrade::set_value, 0.f},
         {11, pre_gain, ParameterUpgrade::set_extended, 0.f},
         {11, post_gain, ParameterUpgrade::set_extended, 0.f},
         {15, pre_high_cut, ParameterUpgrade::set_active, 1.f},
         {15, post_high_cut, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> DistortionEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Pre-EQ", 1}, {"Distortion", 11}, {"Post-EQ", 19}, {"Output", 29}};
-    return table;
-}
+    },
+    .headings = {{"Pre-EQ", 1}, {"Distortion", 11}, {"Post-EQ", 19}, {"Output", 29}},
+};
+// clang-format on
 
 void DistortionEffect::init()
 {

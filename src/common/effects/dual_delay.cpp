@@ -6,9 +6,9 @@
 #include <cmath>
 
 // clang-format off
-std::span<const ParameterDeclaration> DualDelayEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription DualDelayEffect::description = {
+    .name = "dualdelay",
+    .parameters = {
         {left_time, "Left", ct_envelope_time, {.row = 5, .value = -2.f}},
         {right_time, "Right", ct_delay_time_deactivatable, {.row = 5, .value = -2.f, .activity = Activity::on}},
         {feedback, "Feedback", ct_percent, {.row = 7, .value = 0.f}},
@@ -20,25 +20,14 @@ std::span<const ParameterDeclaration> DualDelayEffect::parameters() const
         {channel, "Channel", ct_percent_bipolar_stereo, {.row = -15, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 9, .value = 1.f}},
         {width, "Width", ct_decibel_narrow, {.row = 5, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> DualDelayEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {15, right_time, ParameterUpgrade::set_active, 1.f},
         {15, low_cut, ParameterUpgrade::set_active, 1.f},
         {15, high_cut, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> DualDelayEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Input", 1}, {"Delay Time", 5}, {"Feedback/EQ", 11}, {"Modulation", 21}, {"Output", 27}};
-    return table;
-}
+    },
+    .headings = {{"Input", 1}, {"Delay Time", 5}, {"Feedback/EQ", 11}, {"Modulation", 21}, {"Output", 27}},
+};
 // clang-format on
 
 void DualDelayEffect::init()

@@ -12,17 +12,13 @@
 class DualDelayEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "dualdelay"; }
     void init() override;
     void process(float* left, float* right) override;
     int ringout_blocks() const override { return ringout; }
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     enum Parameters

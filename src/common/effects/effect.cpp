@@ -1,79 +1,9 @@
 #include "common/effects/effect.h"
 
 #include "common/dsp/approximations.h"
-#include "common/effects/chorus.h"
-#include "common/effects/combulator.h"
-#include "common/effects/conditioner.h"
-#include "common/effects/distortion.h"
-#include "common/effects/dual_delay.h"
-#include "common/effects/ensemble.h"
-#include "common/effects/eq_3_band.h"
-#include "common/effects/exciter.h"
-#include "common/effects/flanger.h"
-#include "common/effects/freqshift.h"
-#include "common/effects/graphic_eq.h"
-#include "common/effects/neuron.h"
-#include "common/effects/nimbus.h"
-#include "common/effects/phaser.h"
-#include "common/effects/resonator.h"
-#include "common/effects/reverb1.h"
-#include "common/effects/reverb2.h"
-#include "common/effects/ring_modulator.h"
-#include "common/effects/rotary_speaker.h"
-#include "common/effects/tape.h"
-#include "common/effects/tarn.h"
-#include "common/effects/treemonster.h"
-#include "common/effects/vocoder.h"
-#include "common/patch/patch.h"
-#include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
-
-// clang-format off
-std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
-{
-    switch (type) {
-    case fxt_delay: return std::make_unique<DualDelayEffect>(storage, slot, values);
-    case fxt_reverb1: return std::make_unique<Reverb1Effect>(storage, slot, values);
-    case fxt_phaser: return std::make_unique<PhaserEffect>(storage, slot, values);
-    case fxt_rotary: return std::make_unique<RotarySpeakerEffect>(storage, slot, values);
-    case fxt_distortion: return std::make_unique<DistortionEffect>(storage, slot, values);
-    case fxt_eq: return std::make_unique<Eq3BandEffect>(storage, slot, values);
-    case fxt_freqshift: return std::make_unique<FreqshiftEffect>(storage, slot, values);
-    case fxt_conditioner: return std::make_unique<ConditionerEffect>(storage, slot, values);
-    case fxt_chorus: return std::make_unique<ChorusEffect>(storage, slot, values);
-    case fxt_vocoder: return std::make_unique<VocoderEffect>(storage, slot, values);
-    case fxt_reverb2: return std::make_unique<Reverb2Effect>(storage, slot, values);
-    case fxt_flanger: return std::make_unique<FlangerEffect>(storage, slot, values);
-    case fxt_ring_modulator: return std::make_unique<RingModulatorEffect>(storage, slot, values);
-    case fxt_neuron: return std::make_unique<tarndsp::NeuronEffect>(storage, slot, values);
-    case fxt_graphic_eq: return std::make_unique<GEQ11Effect>(storage, slot, values);
-    case fxt_resonator: return std::make_unique<ResonatorEffect>(storage, slot, values);
-    case fxt_tarn: return std::make_unique<tarndsp::TARNEffect>(storage, slot, values);
-    case fxt_exciter: return std::make_unique<tarndsp::ExciterEffect>(storage, slot, values);
-    case fxt_ensemble: return std::make_unique<BBDEnsembleEffect>(storage, slot, values);
-    case fxt_combulator: return std::make_unique<CombulatorEffect>(storage, slot, values);
-    case fxt_nimbus: return std::make_unique<NimbusEffect>(storage, slot, values);
-    case fxt_tape: return std::make_unique<tarndsp::TapeEffect>(storage, slot, values);
-    case fxt_treemonster: return std::make_unique<TreemonsterEffect>(storage, slot, values);
-    default: return nullptr;
-    }
-}
-// clang-format on
-
-void declare_effect(FxStorage& slot, DeclareOptions options)
-{
-    const auto type = create_effect(slot.type.value.i, nullptr, &slot, nullptr);
-    if (!type) return;
-    type->init_ctrltypes();
-    if (options.upgrade_from_revision >= 0)
-        type->apply_revision_fixups(options.upgrade_from_revision, OvrinPatch::current_revision);
-    if (options.set_defaults) {
-        for (Parameter& parameter : slot.p) parameter.value = parameter.default_value;
-        type->set_default_values();
-    }
-}
 
 // Silences what is no number or beyond all levels. Returns whether there was any.
 static bool remove_invalid(float* block)
@@ -106,36 +36,6 @@ bool Effect::process_with_ringout(float* left, float* right, bool input_active)
     const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
     if (left_failed || right_failed) reset();
     return true;
-}
-
-void Effect::init_ctrltypes()
-{
-    for (Parameter& parameter : slot->p) {
-        parameter.modulatable = true;
-        parameter.set_type(ct_none);
-    }
-    declare_parameters(slot->p, parameters());
-    attach_functions();
-}
-
-void Effect::set_default_values()
-{
-    set_declared_values(slot->p, parameters());
-}
-
-void Effect::apply_revision_fixups(int patch_revision, int)
-{
-    upgrade_parameters(slot->p, upgrades(), patch_revision);
-}
-
-const char* Effect::group_name(int group) const
-{
-    return group >= 0 && group < int(headings().size()) ? headings()[group].text : nullptr;
-}
-
-int Effect::group_name_row(int group) const
-{
-    return group >= 0 && group < int(headings().size()) ? headings()[group].row : 0;
 }
 
 float Effect::limited_value(int parameter) const

@@ -10,9 +10,9 @@
 using std::numbers::pi;
 
 // clang-format off
-std::span<const ParameterDeclaration> BBDEnsembleEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription BBDEnsembleEffect::description = {
+    .name = "Ensemble",
+    .parameters = {
         {filter, "Filter", ct_frequency_audible, {.row = 1, .value = 43.8f, .is_default = true}},
         {frequency_1, "Frequency 1", ct_rate_hz, {.row = 3, .value = -2.4739312f}}, // 0.18 Hz
         {depth_1, "Depth 1", ct_percent, {.row = 3, .value = 1.f}},
@@ -24,15 +24,9 @@ std::span<const ParameterDeclaration> BBDEnsembleEffect::parameters() const
         {feedback, "Feedback", ct_percent, {.row = 5, .value = 0.f, .is_default = true}},
         {width, "Width", ct_percent_bipolar, {.row = 7, .value = 1.f, .is_default = true}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> BBDEnsembleEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Input", 1}, {"Modulation", 5}, {"Delay", 15}, {"Output", 25}};
-    return table;
-}
+    },
+    .headings = {{"Input", 1}, {"Modulation", 5}, {"Delay", 15}, {"Output", 25}},
+};
 // clang-format on
 
 void BBDEnsembleEffect::init()

@@ -5,9 +5,10 @@
 #include "common/effects/shared/slot_functions.h"
 #include "common/storage/storage.h"
 
-std::span<const ParameterDeclaration> Eq3BandEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+// clang-format off
+constinit const EffectDescription Eq3BandEffect::description = {
+    .name = "EQ",
+    .parameters = {
         {0, "Gain 1", ct_decibel_deactivatable, {.row = 1, .value = 0.f, .activity = Activity::on}},
         {1, "Frequency 1", ct_frequency_audible, {.row = 1, .value = -30.f}},
         {2, "Bandwidth 1", ct_bandwidth_octaves, {.row = 1, .value = 2.f}},
@@ -19,35 +20,22 @@ std::span<const ParameterDeclaration> Eq3BandEffect::parameters() const
         {8, "Bandwidth 3", ct_bandwidth_octaves, {.row = 5, .value = 2.f}},
         {output_gain, "Gain", ct_decibel, {.row = 7, .value = 0.f}},
         {mix, "Mix", ct_percent_bipolar, {.row = 7, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> Eq3BandEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {12, mix, ParameterUpgrade::set_value, 1.f},
         {15, 0, ParameterUpgrade::set_active, 1.f},
         {15, 3, ParameterUpgrade::set_active, 1.f},
         {15, 6, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> Eq3BandEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Band 1", 1}, {"Band 2", 9}, {"Band 3", 17}, {"Output", 25}};
-    return table;
-}
-
-void Eq3BandEffect::attach_functions()
-{
-    static constexpr FollowsSwitchOf gains[n_bands] = {FollowsSwitchOf(0), FollowsSwitchOf(3),
-                                                       FollowsSwitchOf(6)};
-    for (int band = 0; band < n_bands; ++band)
-        for (int p : {band_frequency, band_width})
-            slot->p[parameters_per_band * band + p].dynamic_deactivation = &gains[band];
-}
+    },
+    .headings = {{"Band 1", 1}, {"Band 2", 9}, {"Band 3", 17}, {"Output", 25}},
+    .adjust = [](std::span<Parameter> p) {
+        static constexpr FollowsSwitchOf gains[n_bands] = {FollowsSwitchOf(0), FollowsSwitchOf(3), FollowsSwitchOf(6)};
+        for (int band = 0; band < n_bands; ++band)
+            for (int follower : {band_frequency, band_width})
+                p[parameters_per_band * band + follower].dynamic_deactivation = &gains[band];
+    },
+};
+// clang-format on
 
 void Eq3BandEffect::init()
 {

@@ -8,17 +8,12 @@
 class Eq3BandEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "EQ"; }
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
-    void attach_functions() override;
 
 private:
     // The three bands follow each other, with gain, frequency and bandwidth each.

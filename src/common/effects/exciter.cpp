@@ -12,33 +12,24 @@ using std::numbers::pi;
 namespace tarndsp
 {
 // clang-format off
-std::span<const ParameterDeclaration> ExciterEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription ExciterEffect::description = {
+    .name = "Exciter",
+    .parameters = {
         {drive, "Drive", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
         {tone, "Tone", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
         {attack, "Attack", ct_attack_ms, {.row = 3, .value = 0.5f, .is_default = true}},
         {release, "Release", ct_release_ms, {.row = 3, .value = 0.5f, .is_default = true}},
         {mix, "Mix", ct_percent, {.row = 5, .value = 0.5f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> ExciterEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Exciter", 1}, {"Shape", 7}, {"Output", 13}};
-    return table;
-}
+    },
+    .headings = {{"Exciter", 1}, {"Shape", 7}, {"Output", 13}},
+    .adjust = [](std::span<Parameter> p) {
+        for (Parameter* time : {&p[attack], &p[release]}) { // half and twice the times in the middle of the scale
+            time->min_value.f = std::log2(5.f) / time->display.exp_b;
+            time->max_value.f = std::log2(20.f) / time->display.exp_b;
+        }
+    },
+};
 // clang-format on
-
-// Half and twice the times in the middle of the scale.
-void ExciterEffect::attach_functions()
-{
-    for (Parameter* time : {&slot->p[attack], &slot->p[release]}) {
-        time->min_value.f = std::log2(5.f) / time->display.exp_b;
-        time->max_value.f = std::log2(20.f) / time->display.exp_b;
-    }
-}
 
 void ExciterEffect::init()
 {

@@ -7,9 +7,9 @@
 #include <cmath>
 
 // clang-format off
-std::span<const ParameterDeclaration> FlangerEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription FlangerEffect::description = {
+    .name = "flanger",
+    .parameters = {
         {mode, "Mode", ct_comb_mix_mode, {.row = 23}},
         {waveform, "Waveform", ct_modulator_waveform, {.row = -1}},
         {rate, "Rate", ct_lfo_rate, {.row = -1, .value = -2.f}},
@@ -21,15 +21,9 @@ std::span<const ParameterDeclaration> FlangerEffect::parameters() const
         {low_damping, "LF Damping", ct_percent, {.row = 3, .value = 0.1f}},
         {width, "Width", ct_decibel_narrow, {.row = 7, .value = 0.f}},
         {mix, "Mix", ct_percent_bipolar, {.row = 7, .value = 0.8f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> FlangerEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Modulation", 1}, {"Combs", 9}, {"Feedback", 17}, {"Output", 23}};
-    return table;
-}
+    },
+    .headings = {{"Modulation", 1}, {"Combs", 9}, {"Feedback", 17}, {"Output", 23}},
+};
 // clang-format on
 
 static double fraction(double x)

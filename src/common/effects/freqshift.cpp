@@ -7,23 +7,17 @@
 #include <numbers>
 
 // clang-format off
-std::span<const ParameterDeclaration> FreqshiftEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription FreqshiftEffect::description = {
+    .name = "freqshift",
+    .parameters = {
         {shift, "Left", ct_frequency_shift, {.row = 1, .value = 0.f}},
         {right_shift, "Right", ct_percent_bipolar, {.row = 1, .value = 1.f}},
-        {time, "Time", ct_envelope_time, {.row = 3, .value = DeclarationDetails::at_minimum}},
+        {time, "Time", ct_envelope_time, {.row = 3, .value = at_minimum}},
         {feedback, "Feedback", ct_percent, {.row = 3, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 5, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> FreqshiftEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Shift", 1}, {"Delay", 7}, {"Output", 13}};
-    return table;
-}
+    },
+    .headings = {{"Shift", 1}, {"Delay", 7}, {"Output", 13}},
+};
 // clang-format on
 
 void FreqshiftEffect::init()

@@ -3,10 +3,12 @@
 #include "common/dsp/tables.h"
 #include "common/storage/storage.h"
 
-std::span<const ParameterDeclaration> GEQ11Effect::parameters() const
-{
-    static constexpr DeclarationDetails band = {.row = 1, .value = 0.f, .activity = Activity::on};
-    static constexpr ParameterDeclaration table[] = {
+static constexpr DeclarationDetails band = {.row = 1, .value = 0.f, .activity = Activity::on};
+
+// clang-format off
+constinit const EffectDescription GEQ11Effect::description = {
+    .name = "Graphic EQ",
+    .parameters = {
         {0, "30 Hz", ct_decibel_narrow_deactivatable, band},
         {1, "60 Hz", ct_decibel_narrow_deactivatable, band},
         {2, "120 Hz", ct_decibel_narrow_deactivatable, band},
@@ -19,15 +21,10 @@ std::span<const ParameterDeclaration> GEQ11Effect::parameters() const
         {9, "12 kHz", ct_decibel_narrow_deactivatable, band},
         {10, "16 kHz", ct_decibel_narrow_deactivatable, band},
         {output_gain, "Gain", ct_decibel, {.row = 3, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> GEQ11Effect::headings() const
-{
-    static constexpr Heading table[] = {{"Bands", 1}, {"Output", 25}};
-    return table;
-}
+    },
+    .headings = {{"Bands", 1}, {"Output", 25}},
+};
+// clang-format on
 
 void GEQ11Effect::init()
 {

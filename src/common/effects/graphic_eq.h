@@ -8,15 +8,12 @@
 class GEQ11Effect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "Graphic EQ"; }
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     static constexpr int n_bands = 11; // their gains are the first parameters

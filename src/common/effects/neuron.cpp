@@ -10,9 +10,9 @@
 namespace tarndsp
 {
 // clang-format off
-std::span<const ParameterDeclaration> NeuronEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription NeuronEffect::description = {
+    .name = "Neuron",
+    .parameters = {
         {drive, "Drive", ct_decibel_narrow, {.row = 1, .value = 0.f}},
         {squash, "Squash", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
         {stab, "Stab", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
@@ -25,15 +25,9 @@ std::span<const ParameterDeclaration> NeuronEffect::parameters() const
         {depth, "Depth", ct_percent, {.row = 5, .value = 0.f}},
         {width, "Width", ct_decibel_narrow, {.row = 7, .value = 0.f}},
         {gain, "Gain", ct_decibel_narrow, {.row = 7, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> NeuronEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Distortion", 1}, {"Comb", 13}, {"Modulation", 19}, {"Output", 27}};
-    return table;
-}
+    },
+    .headings = {{"Distortion", 1}, {"Comb", 13}, {"Modulation", 19}, {"Output", 27}},
+};
 // clang-format on
 
 void NeuronEffect::Settings::advance(const Settings& step)

@@ -7,33 +7,6 @@
 
 #include <algorithm>
 
-// clang-format off
-std::span<const ParameterDeclaration> NimbusEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
-        {mode, "Mode", ct_granular_mode, {.row = 1, .value = 0.f}},
-        {quality, "Quality", ct_granular_quality, {.row = 1, .value = 0.f}},
-        {position, "Position", ct_percent, {.row = 3, .value = 0.f}},
-        {size, "Size", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.5f, .is_default = true}},
-        {pitch, "Pitch", ct_pitch_semitones_large, {.row = 3, .value = 0.f}},
-        {density, "Density", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
-        {texture, "Texture", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
-        {spread, "Spread", ct_percent, {.row = 3, .value = 0.f}},
-        {freeze, "Freeze", ct_float_toggle, {.row = 5, .value = 0.f}},
-        {feedback, "Feedback", ct_percent, {.row = 5, .value = 0.f}},
-        {reverb, "Reverb", ct_percent, {.row = 7, .value = 0.f}},
-        {mix, "Mix", ct_percent, {.row = 7, .value = 0.5f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> NimbusEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Configuration", 1}, {"Grain", 7}, {"Playback", 21}, {"Output", 27}};
-    return table;
-}
-// clang-format on
-
 // What some controls do depends on the mode.
 namespace
 {
@@ -73,37 +46,50 @@ struct SpreadDeactivator final : ParameterDynamicDeactivationFunction
 };
 }
 
-void NimbusEffect::attach_functions()
-{
-    static constexpr MeaningByMode size_meaning({"Size", "Size", "Size", "Warp"}, {});
-    static constexpr MeaningByMode density_meaning({"Density", "Diffusion", "Diffusion", "Smear"},
-                                                   {true, false, false, true});
-    static constexpr MeaningByMode texture_meaning({"Texture", "Filter", "Filter", "Texture"},
-                                                   {false, true, true, true});
-    static constexpr SpreadDeactivator only_for_grains;
+// clang-format off
+constinit const EffectDescription NimbusEffect::description = {
+    .name = "Nimbus",
+    .parameters = {
+        {mode, "Mode", ct_granular_mode, {.row = 1, .value = 0.f}},
+        {quality, "Quality", ct_granular_quality, {.row = 1, .value = 0.f}},
+        {position, "Position", ct_percent, {.row = 3, .value = 0.f}},
+        {size, "Size", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.5f, .is_default = true}},
+        {pitch, "Pitch", ct_pitch_semitones_large, {.row = 3, .value = 0.f}},
+        {density, "Density", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
+        {texture, "Texture", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
+        {spread, "Spread", ct_percent, {.row = 3, .value = 0.f}},
+        {freeze, "Freeze", ct_float_toggle, {.row = 5, .value = 0.f}},
+        {feedback, "Feedback", ct_percent, {.row = 5, .value = 0.f}},
+        {reverb, "Reverb", ct_percent, {.row = 7, .value = 0.f}},
+        {mix, "Mix", ct_percent, {.row = 7, .value = 0.5f, .is_default = true}},
+    },
+    .headings = {{"Configuration", 1}, {"Grain", 7}, {"Playback", 21}, {"Output", 27}},
+    .adjust = [](std::span<Parameter> p) {
+        static constexpr MeaningByMode size_meaning({"Size", "Size", "Size", "Warp"}, {});
+        static constexpr MeaningByMode density_meaning({"Density", "Diffusion", "Diffusion", "Smear"},
+                                                       {true, false, false, true});
+        static constexpr MeaningByMode texture_meaning({"Texture", "Filter", "Filter", "Texture"},
+                                                       {false, true, true, true});
+        static constexpr SpreadDeactivator only_for_grains;
 
-    const auto attach = [this](int index, const MeaningByMode& meaning) {
-        slot->p[index].dynamic_name = &meaning;
-        slot->p[index].dynamic_bipolar = &meaning;
-    };
-    attach(size, size_meaning);
-    attach(density, density_meaning);
-    attach(texture, texture_meaning);
-    slot->p[spread].dynamic_deactivation = &only_for_grains;
-}
-
-NimbusEffect::NimbusEffect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
-    : Effect(storage, slot, values), machine(values ? std::make_unique<Machine>() : nullptr)
-{
-}
+        const auto attach = [p](int index, const MeaningByMode& meaning) {
+            p[index].dynamic_name = &meaning;
+            p[index].dynamic_bipolar = &meaning;
+        };
+        attach(size, size_meaning);
+        attach(density, density_meaning);
+        attach(texture, texture_meaning);
+        p[spread].dynamic_deactivation = &only_for_grains;
+    },
+};
+// clang-format on
 
 void NimbusEffect::init()
 {
-    if (!machine) return;
-    machine->to_processor.restart();
-    machine->from_processor.restart();
-    machine->processor.restart();
-    machine->incoming.count = machine->outgoing.count = 0;
+    to_processor.restart();
+    from_processor.restart();
+    processor.restart();
+    incoming.count = outgoing.count = 0;
     has_started = false;
     mix_gain.restart();
 }
@@ -138,7 +124,6 @@ void NimbusEffect::Queue::take_block(float* left, float* right)
 // At the processor's rate there may be none, one or several blocks to play now.
 void NimbusEffect::play(const float* left, const float* right)
 {
-    auto& [to_processor, from_processor, processor, incoming, outgoing] = *machine;
     const double ratio = storage->dsamplerate / NimbusProcessor::rate;
     alignas(16) float frames[2 * BLOCK_SIZE];
     interleave(left, right, frames, BLOCK_SIZE);
@@ -163,10 +148,10 @@ void NimbusEffect::play(const float* left, const float* right)
 
 void NimbusEffect::process(float* left, float* right)
 {
-    if (!machine->to_processor.is_ready() || !machine->from_processor.is_ready()) return;
+    if (!to_processor.is_ready() || !from_processor.is_ready()) return;
     play(left, right);
     alignas(16) float wet_left[BLOCK_SIZE] = {}, wet_right[BLOCK_SIZE] = {};
-    if (has_started) machine->outgoing.take_block(wet_left, wet_right);
+    if (has_started) outgoing.take_block(wet_left, wet_right);
     mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }

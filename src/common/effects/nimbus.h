@@ -10,16 +10,12 @@
 class NimbusEffect final : public Effect
 {
 public:
-    NimbusEffect(OvrinStorage*, FxStorage*, const ParameterValue*);
+    static const EffectDescription description;
 
-    const char* type_name() const override { return "Nimbus"; }
+    using Effect::Effect;
+
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const Heading> headings() const override;
-    void attach_functions() override;
 
 private:
     enum Parameters
@@ -49,19 +45,13 @@ private:
         void take_block(float* left, float* right);
     };
 
-    // Only where there is something to play.
-    struct Machine
-    {
-        RateConverter to_processor{RateConverter::band_limited, 2},
-            from_processor{RateConverter::band_limited, 2};
-        NimbusProcessor processor;
-        Queue incoming, outgoing;
-    };
-
     NimbusParameters current_parameters() const;
     void play(const float* left, const float* right);
 
-    std::unique_ptr<Machine> machine;
+    RateConverter to_processor{RateConverter::band_limited, 2};
+    RateConverter from_processor{RateConverter::band_limited, 2};
+    NimbusProcessor processor;
+    Queue incoming, outgoing;
     bool has_started = false; // enough has come back to play on without a gap
     GlidingGain mix_gain;
 };

@@ -9,9 +9,9 @@
 #include <numbers>
 
 // clang-format off
-std::span<const ParameterDeclaration> PhaserEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription PhaserEffect::description = {
+    .name = "phaser",
+    .parameters = {
         {center, "Center", ct_percent_bipolar, {.row = 15}},
         {feedback, "Feedback", ct_percent_bipolar, {.row = 17}},
         {sharpness, "Sharpness", ct_percent_bipolar, {.row = 13}},
@@ -23,41 +23,28 @@ std::span<const ParameterDeclaration> PhaserEffect::parameters() const
         {count, "Count", ct_stage_count, {.row = -5, .value = 4.f}},
         {spread, "Spread", ct_percent, {.row = -5, .value = 0.f}},
         {waveform, "Waveform", ct_modulator_waveform, {.row = -19, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> PhaserEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {13, count, ParameterUpgrade::set_value, 4.f},
         {13, width, ParameterUpgrade::set_value, 0.f},
         {15, waveform, ParameterUpgrade::set_value, 1.f},
         {15, rate, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> PhaserEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Modulation", 1}, {"Stages", 11}, {"Output", 23}};
-    return table;
-}
-// clang-format on
-
-// A single stage has nothing to be spread from.
-void PhaserEffect::attach_functions()
-{
-    static constexpr struct final : ParameterDynamicDeactivationFunction
-    {
-        bool value(const Parameter& parameter) const override
+    },
+    .headings = {{"Modulation", 1}, {"Stages", 11}, {"Output", 23}},
+    .adjust = [](std::span<Parameter> p) {
+        // A single stage has nothing to be spread from.
+        static constexpr struct final : ParameterDynamicDeactivationFunction
         {
-            const Parameter* stages = parameter_beside(parameter, count);
-            return stages && stages->value.i == 1;
-        }
-    } single_stage{};
-    slot->p[spread].dynamic_deactivation = &single_stage;
-}
+            bool value(const Parameter& parameter) const override
+            {
+                const Parameter* stages = parameter_beside(parameter, count);
+                return stages && stages->value.i == 1;
+            }
+        } single_stage{};
+        p[spread].dynamic_deactivation = &single_stage;
+    },
+};
+// clang-format on
 
 int PhaserEffect::ringout_blocks() const
 {

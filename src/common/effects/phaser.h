@@ -9,18 +9,13 @@
 class PhaserEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "phaser"; }
     void init() override;
     void process(float* left, float* right) override;
     int ringout_blocks() const override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
-    void attach_functions() override;
 
 private:
     enum Parameters

@@ -8,31 +8,28 @@
 
 #include <algorithm>
 
-std::span<const ParameterDeclaration> ResonatorEffect::parameters() const
-{
-    static constexpr float gain_minus_6_db = 0.7937005f;
-    static constexpr ParameterDeclaration table[] = {
+static constexpr float minus_6_db = 0.7937005f;
+
+// clang-format off
+constinit const EffectDescription ResonatorEffect::description = {
+    .name = "Resonator",
+    .parameters = {
         {0, "Frequency 1", ct_frequency_low_band, {.row = 1, .value = -18.6305f}},
         {1, "Resonance 1", ct_resonance_percent, {.row = 1, .value = 0.75f, .is_default = true}},
-        {2, "Gain 1", ct_amplitude, {.row = 1, .value = gain_minus_6_db, .is_default = true}},
+        {2, "Gain 1", ct_amplitude, {.row = 1, .value = minus_6_db, .is_default = true}},
         {3, "Frequency 2", ct_frequency_mid_band, {.row = 3, .value = 8.0382156f}},
         {4, "Resonance 2", ct_resonance_percent, {.row = 3, .value = 0.75f, .is_default = true}},
-        {5, "Gain 2", ct_amplitude, {.row = 3, .value = gain_minus_6_db, .is_default = true}},
+        {5, "Gain 2", ct_amplitude, {.row = 3, .value = minus_6_db, .is_default = true}},
         {6, "Frequency 3", ct_frequency_high_band, {.row = 5, .value = 35.901348f}},
         {7, "Resonance 3", ct_resonance_percent, {.row = 5, .value = 0.75f, .is_default = true}},
-        {8, "Gain 3", ct_amplitude, {.row = 5, .value = gain_minus_6_db, .is_default = true}},
+        {8, "Gain 3", ct_amplitude, {.row = 5, .value = minus_6_db, .is_default = true}},
         {mode, "Mode", ct_filter_mode, {.row = 7, .value = bandpass}},
         {output_gain, "Gain", ct_decibel, {.row = 7, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> ResonatorEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Band 1", 1}, {"Band 2", 9}, {"Band 3", 17}, {"Output", 25}};
-    return table;
-}
+    },
+    .headings = {{"Band 1", 1}, {"Band 2", 9}, {"Band 3", 17}, {"Output", 25}},
+};
+// clang-format on
 
 void ResonatorEffect::init()
 {

@@ -11,15 +11,12 @@
 class ResonatorEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "Resonator"; }
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     // The three bands follow each other, with frequency, resonance and gain each.

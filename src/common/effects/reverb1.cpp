@@ -7,9 +7,9 @@
 #include <cmath>
 
 // clang-format off
-std::span<const ParameterDeclaration> Reverb1Effect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription Reverb1Effect::description = {
+    .name = "reverb",
+    .parameters = {
         {pre_delay, "Pre-Delay", ct_envelope_time, {.row = 1, .value = -4.f}},
         {room_shape, "Room Shape", ct_room_shape, {.row = 3, .value = 0.f}},
         {room_size, "Size", ct_percent, {.row = 3, .value = 0.5f}},
@@ -18,27 +18,20 @@ std::span<const ParameterDeclaration> Reverb1Effect::parameters() const
         {low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = -24.f, .activity = Activity::on}},
         {peak_frequency, "Peak Freq", ct_frequency_audible, {.row = 5, .value = 0.f}},
         {peak_gain, "Peak Gain", ct_decibel, {.row = 5, .value = 0.f}},
-        {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = DeclarationDetails::at_maximum, .activity = Activity::on}},
+        {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = at_maximum, .activity = Activity::on}},
         {mix, "Mix", ct_percent, {.row = 9, .value = 1.f}},
         {width, "Width", ct_decibel_narrow, {.row = 5, .value = 0.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> Reverb1Effect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {15, low_cut, ParameterUpgrade::set_active, 1.f},
         {15, high_cut, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> Reverb1Effect::headings() const
-{
-    static constexpr Heading table[] = {{"Pre-Delay", 1}, {"Reverb", 5}, {"EQ", 15}, {"Output", 25}};
-    return table;
-}
+    },
+    .headings = {{"Pre-Delay", 1}, {"Reverb", 5}, {"EQ", 15}, {"Output", 25}},
+    .adjust = [](std::span<Parameter> p) {
+        // A change of the room silences it: these three are no targets for modulation.
+        for (const int still : {pre_delay, room_shape, room_size}) p[still].modulatable = false;
+    },
+};
 
 // Lengths of the lines at half size, in 1/256 of a sample.
 static constexpr int rooms[4][16] = {
@@ -52,12 +45,6 @@ static constexpr int rooms[4][16] = {
      2271242, 1621375, 1831218, 2640903, 1577737, 1871624, 2439164, 1427343},
 };
 // clang-format on
-
-// A change of the room silences it: these three are no targets for modulation.
-void Reverb1Effect::attach_functions()
-{
-    for (const int still : {pre_delay, room_shape, room_size}) slot->p[still].modulatable = false;
-}
 
 void Reverb1Effect::init()
 {

@@ -12,18 +12,13 @@
 class Reverb1Effect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "reverb"; }
     void init() override;
     void process(float* left, float* right) override;
     int ringout_blocks() const override { return ringout; }
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
-    void attach_functions() override;
 
 private:
     enum Parameters

@@ -7,9 +7,9 @@
 #include <cmath>
 
 // clang-format off
-std::span<const ParameterDeclaration> Reverb2Effect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription Reverb2Effect::description = {
+    .name = "reverb2",
+    .parameters = {
         {pre_delay, "Pre-Delay", ct_reverb_predelay, {.row = 1, .value = -4.f}},
         {room_size, "Room Size", ct_percent_bipolar, {.row = 3, .value = 0.f}},
         {decay_time, "Decay Time", ct_reverb_time, {.row = 3, .value = 0.75f}},
@@ -20,15 +20,9 @@ std::span<const ParameterDeclaration> Reverb2Effect::parameters() const
         {high_damping, "HF Damping", ct_percent, {.row = 5, .value = 0.2f}},
         {width, "Width", ct_decibel_narrow, {.row = 7, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 0.33f}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> Reverb2Effect::headings() const
-{
-    static constexpr Heading table[] = {{"Pre-Delay", 1}, {"Reverb", 5}, {"EQ", 17}, {"Output", 23}};
-    return table;
-}
+    },
+    .headings = {{"Pre-Delay", 1}, {"Reverb", 5}, {"EQ", 17}, {"Output", 23}},
+};
 // clang-format on
 
 // Lengths in milliseconds at room size 0.

@@ -8,44 +8,27 @@
 #include <algorithm>
 #include <cmath>
 
-std::span<const ParameterDeclaration> RingModulatorEffect::parameters() const
-{
-    static constexpr float at_minimum = DeclarationDetails::at_minimum,
-                           at_maximum = DeclarationDetails::at_maximum;
-    static constexpr ParameterDeclaration table[] = {
+// clang-format off
+constinit const EffectDescription RingModulatorEffect::description = {
+    .name = "ringmodulator",
+    .parameters = {
         {shape, "Shape", ct_sine_wave_shape, {.row = 1, .value = 0.f}},
         {frequency, "Frequency", ct_note_frequency, {.row = 1, .value = 60.f}},
         {unison_detune, "Unison Detune", ct_detune_cents, {.row = 1, .value = 0.2f}},
         {unison_voices, "Unison Voices", ct_unison_voices, {.row = 1, .value = 1.f}},
         {forward_bias, "Forward Bias", ct_percent, {.row = 3, .value = 0.3f}},
         {linear_region, "Linear Region", ct_percent, {.row = 3, .value = 0.7f}},
-        {low_cut,
-         "Low Cut",
-         ct_frequency_audible_deactivatable,
-         {.row = 5, .value = at_minimum, .activity = Activity::on}},
-        {high_cut,
-         "High Cut",
-         ct_frequency_audible_deactivatable,
-         {.row = 5, .value = at_maximum, .activity = Activity::on}},
+        {low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = at_minimum, .activity = Activity::on}},
+        {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = at_maximum, .activity = Activity::on}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> RingModulatorEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {15, low_cut, ParameterUpgrade::set_active, 1.f},
         {15, high_cut, ParameterUpgrade::set_active, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> RingModulatorEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Carrier", 1}, {"Diode", 11}, {"EQ", 17}, {"Output", 23}};
-    return table;
-}
+    },
+    .headings = {{"Carrier", 1}, {"Diode", 11}, {"EQ", 17}, {"Output", 23}},
+};
+// clang-format on
 
 void RingModulatorEffect::init()
 {

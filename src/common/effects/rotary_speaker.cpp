@@ -9,9 +9,9 @@
 #include <numbers>
 
 // clang-format off
-std::span<const ParameterDeclaration> RotarySpeakerEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription RotarySpeakerEffect::description = {
+    .name = "rotary",
+    .parameters = {
         {horn_rate, "Horn Rate", ct_lfo_rate, {.row = 1, .value = 1.f}},
         {doppler, "Doppler", ct_percent, {.row = 11, .value = 0.25f}},
         {tremolo, "Tremolo", ct_percent, {.row = 11, .value = 0.5f}},
@@ -20,28 +20,17 @@ std::span<const ParameterDeclaration> RotarySpeakerEffect::parameters() const
         {model, "Model", ct_waveshaper_model, {.row = -3, .value = 0.f}},
         {width, "Width", ct_decibel_narrow, {.row = 7, .value = 1.f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> RotarySpeakerEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {12, rotor_rate, ParameterUpgrade::set_value, 0.7f},
         {12, drive, ParameterUpgrade::set_value, 0.f},
         {12, drive, ParameterUpgrade::set_active, 0.f},
         {12, model, ParameterUpgrade::set_value, 0.f},
         {12, width, ParameterUpgrade::set_value, 1.f},
         {12, mix, ParameterUpgrade::set_value, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> RotarySpeakerEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Speaker", 1}, {"Amp", 7}, {"Modulation", 13}, {"Output", 19}};
-    return table;
-}
+    },
+    .headings = {{"Speaker", 1}, {"Amp", 7}, {"Modulation", 13}, {"Output", 19}},
+};
 
 // How the amplifier's models keep their loudness as they are driven.
 static constexpr struct

@@ -12,18 +12,14 @@
 class RotarySpeakerEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "rotary"; }
     void init() override;
     void process(float* left, float* right) override;
     void process_controls_only() override;
     int ringout_blocks() const override { return 8192; }
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     enum Parameters

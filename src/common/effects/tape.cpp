@@ -7,9 +7,9 @@
 namespace tarndsp
 {
 // clang-format off
-std::span<const ParameterDeclaration> TapeEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription TapeEffect::description = {
+    .name = "Tape",
+    .parameters = {
         {drive, "Drive", ct_percent_deactivatable, {.row = 1, .value = 0.85f, .activity = Activity::on, .is_default = true}},
         {saturation, "Saturation", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
         {bias, "Bias", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
@@ -22,33 +22,25 @@ std::span<const ParameterDeclaration> TapeEffect::parameters() const
         {amount, "Amount", ct_percent, {.row = 5, .value = 0.f}},
         {variance, "Variance", ct_percent, {.row = 5, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
+    },
+    .headings = {{"Hysteresis", 1}, {"Loss", 11}, {"Degrade", 21}, {"Output", 29}},
+    .adjust = [](std::span<Parameter> p) {
+        const auto set_range = [p](int parameter, float low, float high) {
+            p[parameter].min_value.f = low;
+            p[parameter].max_value.f = high;
+        };
+        set_range(gap, 1.f, 50.f);
+        set_range(spacing, 0.1f, 20.f);
+        set_range(thickness, 0.1f, 50.f);
+        p[gap].default_value.f = 10.f;
 
-std::span<const Effect::Heading> TapeEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Hysteresis", 1}, {"Loss", 11}, {"Degrade", 21}, {"Output", 29}};
-    return table;
-}
+        static constexpr FollowsSwitchOf follows_drive(drive), follows_speed(speed), follows_depth(depth);
+        for (int parameter : {saturation, bias, tone}) p[parameter].dynamic_deactivation = &follows_drive;
+        for (int parameter : {gap, spacing, thickness}) p[parameter].dynamic_deactivation = &follows_speed;
+        for (int parameter : {amount, variance}) p[parameter].dynamic_deactivation = &follows_depth;
+    },
+};
 // clang-format on
-
-void TapeEffect::attach_functions()
-{
-    const auto set_range = [this](int parameter, float low, float high) {
-        slot->p[parameter].min_value.f = low;
-        slot->p[parameter].max_value.f = high;
-    };
-    set_range(gap, 1.f, 50.f);
-    set_range(spacing, 0.1f, 20.f);
-    set_range(thickness, 0.1f, 50.f);
-    slot->p[gap].default_value.f = 10.f;
-
-    static constexpr FollowsSwitchOf follows_drive(drive), follows_speed(speed), follows_depth(depth);
-    for (int parameter : {saturation, bias, tone}) slot->p[parameter].dynamic_deactivation = &follows_drive;
-    for (int parameter : {gap, spacing, thickness}) slot->p[parameter].dynamic_deactivation = &follows_speed;
-    for (int parameter : {amount, variance}) slot->p[parameter].dynamic_deactivation = &follows_depth;
-}
 
 void TapeEffect::init()
 {

@@ -13,16 +13,12 @@ namespace tarndsp
 class TapeEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "Tape"; }
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const Heading> headings() const override;
-    void attach_functions() override;
 
 private:
     enum Parameters

@@ -7,22 +7,16 @@
 namespace tarndsp
 {
 // clang-format off
-std::span<const ParameterDeclaration> TARNEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+constinit const EffectDescription TARNEffect::description = {
+    .name = "TARN",
+    .parameters = {
         {threshold, "Threshold", ct_decibel_attenuation_large, {.row = 1, .value = -24.f}},
         {ratio, "Ratio", ct_compression_ratio, {.row = 1, .value = 10.f}},
         {flip, "Flip", ct_toggle_flip, {.row = 1}},
         {mix, "Mix", ct_percent, {.row = 3, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> TARNEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Truculate", 1}, {"Output", 9}};
-    return table;
-}
+    },
+    .headings = {{"Truculate", 1}, {"Output", 9}},
+};
 // clang-format on
 
 void TARNEffect::init()

@@ -7,37 +7,22 @@
 
 #include <cmath>
 
-std::span<const ParameterDeclaration> TreemonsterEffect::parameters() const
-{
-    static constexpr float at_minimum = DeclarationDetails::at_minimum,
-                           at_maximum = DeclarationDetails::at_maximum;
-    static constexpr ParameterDeclaration table[] = {
-        {threshold,
-         "Threshold",
-         ct_decibel_attenuation_large,
-         {.row = 1, .value = -24.f, .is_default = true}},
+// clang-format off
+constinit const EffectDescription TreemonsterEffect::description = {
+    .name = "Treemonster",
+    .parameters = {
+        {threshold, "Threshold", ct_decibel_attenuation_large, {.row = 1, .value = -24.f, .is_default = true}},
         {speed, "Speed", ct_percent, {.row = 1, .value = 0.5f, .is_default = true}},
-        {low_cut,
-         "Low Cut",
-         ct_frequency_audible_deactivatable,
-         {.row = 1, .value = at_minimum, .activity = Activity::on}},
-        {high_cut,
-         "High Cut",
-         ct_frequency_audible_deactivatable,
-         {.row = 1, .value = at_maximum, .activity = Activity::on}},
+        {low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.row = 1, .value = at_minimum, .activity = Activity::on}},
+        {high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 1, .value = at_maximum, .activity = Activity::on}},
         {pitch, "Pitch", ct_pitch_semitones_wide, {.row = 3, .value = 0.f}},
         {ring_modulation, "Ring Modulation", ct_percent, {.row = 3, .value = 0.5f, .is_default = true}},
         {width, "Width", ct_percent_bipolar, {.row = 5, .value = 1.f}},
         {mix, "Mix", ct_percent, {.row = 5, .value = 1.f, .is_default = true}},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> TreemonsterEffect::headings() const
-{
-    static constexpr Heading table[] = {{"Pitch Detection", 1}, {"Oscillator", 11}, {"Output", 17}};
-    return table;
-}
+    },
+    .headings = {{"Pitch Detection", 1}, {"Oscillator", 11}, {"Output", 17}},
+};
+// clang-format on
 
 void TreemonsterEffect::init()
 {

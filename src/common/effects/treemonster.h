@@ -9,15 +9,12 @@
 class TreemonsterEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "Treemonster"; }
     void init() override;
     void process(float* left, float* right) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     enum Parameters

@@ -14,9 +14,10 @@ constexpr float input_boost = 24.f;                            // dB
 constexpr float highest_cycles = 0.39f; // per sample: the filters turn unstable towards half the rate
 }
 
-std::span<const ParameterDeclaration> VocoderEffect::parameters() const
-{
-    static constexpr ParameterDeclaration table[] = {
+// clang-format off
+constinit const EffectDescription VocoderEffect::description = {
+    .name = "vocoder",
+    .parameters = {
         {input_gain, "Gain", ct_decibel, {.row = 1, .value = 0.f}},
         {gate, "Gate", ct_decibel_attenuation_large, {.row = 1, .value = -96.f}},
         {envelope_follow, "Env Follow", ct_percent, {.row = 3, .value = 0.f}},
@@ -28,13 +29,8 @@ std::span<const ParameterDeclaration> VocoderEffect::parameters() const
         {modulator_range, "Range", ct_percent_bipolar, {.row = 5, .value = 0.f}},
         {modulator_centre, "Center", ct_percent_bipolar, {.row = 5, .value = 0.f}},
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
-    };
-    return table;
-}
-
-std::span<const ParameterUpgrade> VocoderEffect::upgrades() const
-{
-    static constexpr ParameterUpgrade table[] = {
+    },
+    .upgrades = {
         {10, band_count, ParameterUpgrade::set_value, 20.f},
         {10, lowest_frequency, ParameterUpgrade::set_value, hertz_180},
         {10, highest_frequency, ParameterUpgrade::set_value, hertz_7500},
@@ -42,16 +38,10 @@ std::span<const ParameterUpgrade> VocoderEffect::upgrades() const
         {10, modulator_range, ParameterUpgrade::set_value, 0.f},
         {10, modulator_centre, ParameterUpgrade::set_value, 0.f},
         {10, mix, ParameterUpgrade::set_value, 1.f},
-    };
-    return table;
-}
-
-std::span<const Effect::Heading> VocoderEffect::headings() const
-{
-    static constexpr Heading table[] = {
-        {"Input", 1}, {"Filter Bank", 7}, {"Carrier", 13}, {"Modulator", 21}, {"Output", 29}};
-    return table;
-}
+    },
+    .headings = {{"Input", 1}, {"Filter Bank", 7}, {"Carrier", 13}, {"Modulator", 21}, {"Output", 29}},
+};
+// clang-format on
 
 void VocoderEffect::init()
 {

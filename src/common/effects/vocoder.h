@@ -9,17 +9,13 @@
 class VocoderEffect final : public Effect
 {
 public:
+    static const EffectDescription description;
+
     using Effect::Effect;
 
-    const char* type_name() const override { return "vocoder"; }
     void init() override;
     void process(float* left, float* right) override;
     int ringout_blocks() const override { return 500; }
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
-    std::span<const Heading> headings() const override;
 
 private:
     enum Parameters

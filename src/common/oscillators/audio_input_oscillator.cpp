@@ -19,7 +19,6 @@ enum AudioInputParameter
     p_high_cut
 };
 
-constexpr float at_minimum = DeclarationDetails::at_minimum, at_maximum = DeclarationDetails::at_maximum;
 }
 
 std::span<const ParameterDeclaration> AudioInputOscillator::parameters() const

@@ -18,7 +18,6 @@ enum SampleAndHoldParameter
     p_sync
 };
 
-constexpr float at_minimum = DeclarationDetails::at_minimum, at_maximum = DeclarationDetails::at_maximum;
 constexpr float shortest_cycle = 0.1f, kept_in_quarter_cycle = 0.995f;
 }
 

@@ -26,7 +26,6 @@ enum SineParameter
     p_unison_voices
 };
 
-constexpr float at_minimum = DeclarationDetails::at_minimum, at_maximum = DeclarationDetails::at_maximum;
 
 constexpr ParameterDeclaration declarations[] = {
     {p_shape, "Shape", ct_sine_wave_shape, {.value = 0.f}},

@@ -25,7 +25,6 @@ enum WindowParameter
     p_unison_voices
 };
 
-constexpr float at_minimum = DeclarationDetails::at_minimum, at_maximum = DeclarationDetails::at_maximum;
 constexpr int most_voices = 15, last_window = 8;
 
 // One table, in the halved copy that suits the speed at which it is read.

@@ -27,9 +27,9 @@ template <class Value> void set_number(Value& word, ValueKind kind, float number
 void set_value(Parameter& parameter, const DeclarationDetails& details)
 {
     if (std::isnan(details.value)) return;
-    if (details.value == DeclarationDetails::at_minimum)
+    if (details.value == at_minimum)
         parameter.value = parameter.min_value;
-    else if (details.value == DeclarationDetails::at_maximum)
+    else if (details.value == at_maximum)
         parameter.value = parameter.max_value;
     else
         set_number(parameter.value, parameter.value_kind, details.value);

@@ -17,11 +17,13 @@ enum class Activity
     off
 }; // the parameter's switch (on means not deactivated)
 
+// Values that the control type decides
+inline constexpr float at_minimum = -std::numeric_limits<float>::infinity();
+inline constexpr float at_maximum = std::numeric_limits<float>::infinity();
+
 struct DeclarationDetails
 {
     static constexpr float unchanged = std::numeric_limits<float>::quiet_NaN();
-    static constexpr float at_minimum = -std::numeric_limits<float>::infinity();
-    static constexpr float at_maximum = std::numeric_limits<float>::infinity();
 
     int row = 0;             // how far the control moves down in its panel
     float value = unchanged; // of a new oscillator or effect

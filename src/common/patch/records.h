@@ -35,6 +35,10 @@ inline constexpr int first_lfo_source = 17;
 // The names of the stored numbers.
 enum OscillatorType { ot_classic, ot_sine, ot_wavetable, ot_sample_hold, ot_audio_input, ot_fm3, ot_fm2, ot_window,
                       ot_modern, ot_string, ot_twist, ot_alias, n_osc_types };
+enum EffectType { fxt_off, fxt_delay, fxt_reverb1, fxt_phaser, fxt_rotary, fxt_distortion, fxt_eq, fxt_freqshift,
+                  fxt_conditioner, fxt_chorus, fxt_vocoder, fxt_reverb2, fxt_flanger, fxt_ring_modulator, fxt_strandel,
+                  fxt_neuron, fxt_graphic_eq, fxt_resonator, fxt_tarn, fxt_exciter, fxt_ensemble, fxt_combulator,
+                  fxt_nimbus, fxt_tape, fxt_treemonster, n_fx_types };
 enum LfoShape { ls_sine, ls_triangle, ls_square, ls_saw, ls_noise, ls_sample_hold, ls_envelope, ls_step_sequencer,
                 ls_mseg, ls_function };
 enum SceneMode { sm_single, sm_split, sm_dual, sm_channel_split };

@@ -8,7 +8,7 @@ Parameter* parameter_beside(const Parameter&, int index);
 // Attached to a parameter, it shows that one off while the switch of the slot's parameter "leader" is off:
 //
 //   static constexpr FollowsSwitchOf gain(0);
-//   slot->p[1].dynamic_deactivation = &gain;
+//   p[1].dynamic_deactivation = &gain;
 class FollowsSwitchOf final : public ParameterDynamicDeactivationFunction
 {
 public:

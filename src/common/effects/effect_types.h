@@ -1,0 +1,12 @@
+#pragma once
+
+#include "common/effects/effect.h"
+
+#include <memory>
+
+// The types of effects, by the number that a slot stores (EffectType).
+
+const EffectDescription* effect_description(int type); // null: no effect
+
+std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*,
+                                      const ParameterValue* values); // null: no effect
