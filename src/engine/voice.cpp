@@ -2,6 +2,7 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
+#include "common/oscillators/oscillator_types.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>

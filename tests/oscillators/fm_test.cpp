@@ -145,7 +145,7 @@ TEST(FM, brings_old_patches_up_to_date)
             OscillatorPlayer player(type);
             player.slot.p[m1_ratio].absolute = player.slot.p[m2_ratio].absolute = true;
             player.slot.retrigger.value.b = false;
-            declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = c.revision});
+            declare_oscillator(player.slot, {.upgrade_from_revision = c.revision});
             EXPECT_EQ(player.slot.p[feedback].control_type, c.feedback_type) << c.revision;
             EXPECT_EQ(player.slot.retrigger.value.b, c.retrigger) << c.revision;
             if (type == ot_fm2) continue;
@@ -159,7 +159,7 @@ TEST(FM3, has_defaults_in_the_middle_of_other_ranges)
 {
     OscillatorPlayer player(ot_fm3);
     player.slot.p[m2_ratio].extend_range = true;
-    declare_oscillator(player.slot, 0, 0, {.set_defaults = true});
+    declare_oscillator(player.slot, {.set_defaults = true});
     EXPECT_EQ(player.slot.p[m1_ratio].value.f, 1.f);
     EXPECT_EQ(player.slot.p[m2_ratio].value.f, 16.f);
 }

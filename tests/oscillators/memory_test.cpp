@@ -29,7 +29,7 @@ namespace
 TEST(OscillatorMemory, is_there_before_the_first_note)
 {
     OscillatorPlayer player(ot_classic);
-    Oscillator::reserve(ot_classic, 20);
+    reserve_oscillators(ot_classic, 20);
     const int before = allocations;
     for (int round = 0; round < 2; ++round) {
         std::unique_ptr<Oscillator> notes[20];

@@ -169,7 +169,7 @@ TEST(SineOscillator, brings_old_patches_up_to_date)
         player.set(feedback, 0.25f);
         player.slot.p[low_cut].deactivated = player.slot.p[high_cut].deactivated = false;
         player.slot.retrigger.value.b = false;
-        declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = c.revision});
+        declare_oscillator(player.slot, {.upgrade_from_revision = c.revision});
         const Parameter* p = player.slot.p;
         EXPECT_EQ(p[shape].value.i, c.shape) << c.revision;
         EXPECT_EQ(p[feedback].value.f, c.feedback) << c.revision;

@@ -133,7 +133,7 @@ TEST(AudioInputOscillator, balances_and_mixes)
             OvrinStorage& storage = player.storage;
             OscillatorStorage& slot = storage.get_patch().scene[c.scene].osc[0];
             slot.type.value.i = ot_audio_input;
-            declare_oscillator(slot, c.scene, 0, {.set_defaults = true});
+            declare_oscillator(slot, {.set_defaults = true});
             const float settings[] = {c.channel, c.gain, c.scene_a_channel, c.scene_a_gain, c.mix};
             for (int i = 0; i < 5; ++i) player.values[slot.p[i].scene_index].f = settings[i];
             std::fill_n(storage.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.1f);
@@ -165,7 +165,7 @@ TEST(OldPatches, have_no_cuts)
             Parameter &low = player.slot.p[t.low_cut], &high = player.slot.p[t.high_cut];
             low.deactivated = high.deactivated = false;
             low.value.f = high.value.f = 0.f;
-            declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = revision});
+            declare_oscillator(player.slot, {.upgrade_from_revision = revision});
             EXPECT_EQ(low.deactivated && high.deactivated, revision == 12) << t.type;
             EXPECT_EQ(low.value.f == low.min_value.f && high.value.f == high.max_value.f, revision == 12)
                 << t.type;
@@ -179,7 +179,7 @@ TEST(OldPatches, start_single_grains_from_the_beginning)
             OscillatorPlayer player(ot_window);
             player.slot.retrigger.value.b = false;
             player.set_int(unison_voices, voices);
-            declare_oscillator(player.slot, 0, 0, {.upgrade_from_revision = revision});
+            declare_oscillator(player.slot, {.upgrade_from_revision = revision});
             EXPECT_EQ(player.slot.retrigger.value.b, revision == 15 && voices == 1);
         }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/oscillators/oscillator.h"
+#include "common/oscillators/oscillator_types.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 #include "platform/dialogs.h"
@@ -56,7 +56,7 @@ struct OscillatorPlayer
         storage.get_patch().character.value.i = 1; // neutral
         slot.type.value.i = type;
         slot.retrigger.value.b = true;
-        declare_oscillator(slot, 0, 0, {.set_defaults = true});
+        declare_oscillator(slot, {.set_defaults = true});
 
         const Shape sine = [](double x) { return std::sin(2. * std::numbers::pi * x); };
         const Shape sawtooth = [](double x) { return 1. - 2. * x; };

@@ -18,47 +18,41 @@ enum AudioInputParameter
     p_low_cut,
     p_high_cut
 };
-
 }
 
-std::span<const ParameterDeclaration> AudioInputOscillator::parameters() const
-{
-    constexpr int cut = ct_frequency_audible_deactivatable;
-    static constexpr ParameterDeclaration declarations[] = {
+// clang-format off
+constinit const OscillatorDescription AudioInputOscillator::description = {
+    .parameters = {
         {p_channel, "Audio In Channel", ct_percent_bipolar_stereo, {.value = 0.f}},
         {p_gain, "Audio In Gain", ct_decibel, {.value = 0.f}},
-        {p_low_cut, "Low Cut", cut, {.value = at_minimum, .activity = Activity::off}},
-        {p_high_cut, "High Cut", cut, {.value = at_maximum, .activity = Activity::off}},
-        // In scene B only
+        {p_low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.value = at_minimum, .activity = Activity::off}},
+        {p_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.value = at_maximum, .activity = Activity::off}},
+    },
+    .scene_b_parameters = {
         {p_scene_a_channel, "Scene A Channel", ct_percent_bipolar_stereo, {.value = 0.f}},
         {p_scene_a_gain, "Scene A Gain", ct_decibel, {.value = 0.f}},
         {p_scene_a_mix, "Scene A Mix", ct_percent, {.value = 0.f}},
-    };
-    return std::span(declarations).first(in_scene_b ? 7 : 4);
-}
-
-std::span<const ParameterUpgrade> AudioInputOscillator::upgrades() const
-{
-    static constexpr ParameterUpgrade repairs[] = {
+    },
+    .upgrades = {
         {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
         {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
         {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
         {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
-    };
-    return repairs;
-}
+    },
+};
+// clang-format on
 
 // The engine copies scene A's sound only as long as there are any of us.
 AudioInputOscillator::AudioInputOscillator(OvrinStorage* storage, OscillatorStorage* osc_storage,
                                            const ParameterValue* values)
     : Oscillator(storage, osc_storage, values), in_scene_b(osc_storage->type.scene == 2)
 {
-    if (storage) ++storage->active_audio_input_oscillators;
+    ++storage->active_audio_input_oscillators;
 }
 
 AudioInputOscillator::~AudioInputOscillator()
 {
-    if (storage) --storage->active_audio_input_oscillators;
+    --storage->active_audio_input_oscillators;
 }
 
 void AudioInputOscillator::init(float, bool, bool)

@@ -8,6 +8,8 @@
 class AudioInputOscillator final : public Oscillator
 {
 public:
+    static const OscillatorDescription description;
+
     AudioInputOscillator(OvrinStorage*, OscillatorStorage*, const ParameterValue* values);
     ~AudioInputOscillator() override;
 
@@ -15,10 +17,6 @@ public:
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
     bool has_waveform_display() const override { return false; }
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
 
 private:
     enum Source

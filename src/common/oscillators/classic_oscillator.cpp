@@ -28,9 +28,9 @@ struct ClassicOscillator::Slopes
     alignas(16) float changes[StepBuffer::length] = {};
 };
 
-std::span<const ParameterDeclaration> ClassicOscillator::parameters() const
-{
-    static constexpr ParameterDeclaration declarations[] = {
+// clang-format off
+constinit const OscillatorDescription ClassicOscillator::description = {
+    .parameters = {
         {p_shape, "Shape", ct_percent_bipolar, {.value = 0.f}},
         {p_width1, "Width 1", ct_percent, {.value = 0.5f, .is_default = true}},
         {p_width2, "Width 2", ct_percent, {.value = 0.5f, .is_default = true}},
@@ -38,9 +38,9 @@ std::span<const ParameterDeclaration> ClassicOscillator::parameters() const
         {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
         {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
         {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
-    };
-    return declarations;
-}
+    },
+};
+// clang-format on
 
 void ClassicOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

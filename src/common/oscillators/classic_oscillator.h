@@ -8,14 +8,13 @@
 class ClassicOscillator final : public AbstractBlitOscillator
 {
 public:
+    static const OscillatorDescription description;
+
     using AbstractBlitOscillator::AbstractBlitOscillator;
 
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
 
 private:
     // Four steps, with the wave falling in between, last two periods of the note.

@@ -19,20 +19,6 @@ enum FM2Parameter
     p_feedback
 };
 
-constexpr ParameterDeclaration declarations[] = {
-    {p_m1_amount, "M1 Amount", ct_percent, {.value = 0.f}},
-    {p_m1_ratio, "M1 Ratio", ct_fm_ratio_int, {.value = 1.f}},
-    {p_m2_amount, "M2 Amount", ct_percent, {.value = 0.f}},
-    {p_m2_ratio, "M2 Ratio", ct_fm_ratio_int, {.value = 1.f}},
-    {p_offset, "M1/2 Offset", ct_frequency_shift, {.value = 0.f}},
-    {p_phase, "M1/2 Phase", ct_percent, {.value = 0.f}},
-    {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
-};
-
-constexpr ParameterUpgrade repairs[] = {
-    {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
-};
-
 // In cycles: a quarter of FM3's.
 double depth_of(float amount)
 {
@@ -40,14 +26,25 @@ double depth_of(float amount)
 }
 }
 
-std::span<const ParameterDeclaration> FM2Oscillator::parameters() const
-{
-    return declarations;
-}
-std::span<const ParameterUpgrade> FM2Oscillator::upgrades() const
-{
-    return repairs;
-}
+// clang-format off
+constinit const OscillatorDescription FM2Oscillator::description = {
+    .parameters = {
+        {p_m1_amount, "M1 Amount", ct_percent, {.value = 0.f}},
+        {p_m1_ratio, "M1 Ratio", ct_fm_ratio_int, {.value = 1.f}},
+        {p_m2_amount, "M2 Amount", ct_percent, {.value = 0.f}},
+        {p_m2_ratio, "M2 Ratio", ct_fm_ratio_int, {.value = 1.f}},
+        {p_offset, "M1/2 Offset", ct_frequency_shift, {.value = 0.f}},
+        {p_phase, "M1/2 Phase", ct_percent, {.value = 0.f}},
+        {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
+    },
+    .upgrades = {
+        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
+    },
+    .upgrade = [](OscillatorStorage& osc, int revision) {
+        if (revision <= 15) osc.retrigger.value.b = true;
+    },
+};
+// clang-format on
 
 // The carrier makes up for where the modulators start, so that a note begins near zero.
 void FM2Oscillator::init(float, bool is_display, bool nonzero_init_drift)

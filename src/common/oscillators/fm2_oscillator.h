@@ -6,13 +6,13 @@
 class FM2Oscillator final : public FmOscillator
 {
 public:
+    static const OscillatorDescription description;
+
     using FmOscillator::FmOscillator;
 
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
 
 protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
     void modulate(Block& offset, double carrier_step) override;
 
 private:

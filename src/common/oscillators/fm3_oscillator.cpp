@@ -15,23 +15,13 @@ enum FM3Parameter
     p_feedback
 };
 
-constexpr ParameterDeclaration declarations[] = {
-    {p_m1_amount, "M1 Amount", ct_percent, {.value = 0.f}},
-    {p_m1_ratio, "M1 Ratio", ct_fm_ratio, {.value = 1.f}},
-    {p_m2_amount, "M2 Amount", ct_percent, {.value = 0.f}},
-    {p_m2_ratio, "M2 Ratio", ct_fm_ratio, {.value = 1.f}},
-    {p_m3_amount, "M3 Amount", ct_percent, {.value = 0.f}},
-    {p_m3_frequency, "M3 Frequency", ct_frequency_audible, {.value = 0.f}},
-    {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
-};
-
-constexpr ParameterUpgrade repairs[] = {
-    {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
-    {13, p_m1_ratio, ParameterUpgrade::set_absolute, 0.f},
-    {13, p_m2_ratio, ParameterUpgrade::set_absolute, 0.f},
-};
-
 constexpr float middle_of_ratios = 16.f; // 440 Hz, or a ratio of 1 in the extended range
+
+void name_ratios(OscillatorStorage& osc)
+{
+    osc.p[p_m1_ratio].set_label(osc.p[p_m1_ratio].absolute ? "M1 Frequency" : "M1 Ratio");
+    osc.p[p_m2_ratio].set_label(osc.p[p_m2_ratio].absolute ? "M2 Frequency" : "M2 Ratio");
+}
 
 // In cycles.
 double depth_of(float amount)
@@ -40,42 +30,35 @@ double depth_of(float amount)
 }
 }
 
-std::span<const ParameterDeclaration> FM3Oscillator::parameters() const
-{
-    return declarations;
-}
-std::span<const ParameterUpgrade> FM3Oscillator::upgrades() const
-{
-    return repairs;
-}
-
-void FM3Oscillator::init_ctrltypes(int scene, int osc)
-{
-    FmOscillator::init_ctrltypes(scene, osc);
-    name_ratios();
-}
-
-void FM3Oscillator::apply_revision_fixups(int patch_revision, int current_revision)
-{
-    FmOscillator::apply_revision_fixups(patch_revision, current_revision);
-    name_ratios();
-}
-
-void FM3Oscillator::name_ratios()
-{
-    Parameter* const p = osc_storage->p;
-    p[p_m1_ratio].set_label(p[p_m1_ratio].absolute ? "M1 Frequency" : "M1 Ratio");
-    p[p_m2_ratio].set_label(p[p_m2_ratio].absolute ? "M2 Frequency" : "M2 Ratio");
-}
-
-void FM3Oscillator::set_default_values()
-{
-    FmOscillator::set_default_values();
-    for (const int ratio : {p_m1_ratio, p_m2_ratio}) {
-        Parameter& parameter = osc_storage->p[ratio];
-        if (parameter.absolute || parameter.extend_range) parameter.value.f = middle_of_ratios;
-    }
-}
+// clang-format off
+constinit const OscillatorDescription FM3Oscillator::description = {
+    .parameters = {
+        {p_m1_amount, "M1 Amount", ct_percent, {.value = 0.f}},
+        {p_m1_ratio, "M1 Ratio", ct_fm_ratio, {.value = 1.f}},
+        {p_m2_amount, "M2 Amount", ct_percent, {.value = 0.f}},
+        {p_m2_ratio, "M2 Ratio", ct_fm_ratio, {.value = 1.f}},
+        {p_m3_amount, "M3 Amount", ct_percent, {.value = 0.f}},
+        {p_m3_frequency, "M3 Frequency", ct_frequency_audible, {.value = 0.f}},
+        {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
+    },
+    .upgrades = {
+        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
+        {13, p_m1_ratio, ParameterUpgrade::set_absolute, 0.f},
+        {13, p_m2_ratio, ParameterUpgrade::set_absolute, 0.f},
+    },
+    .adjust = name_ratios,
+    .upgrade = [](OscillatorStorage& osc, int revision) {
+        if (revision <= 15) osc.retrigger.value.b = true;
+        name_ratios(osc);
+    },
+    .set_defaults = [](OscillatorStorage& osc) {
+        for (const int ratio : {p_m1_ratio, p_m2_ratio}) {
+            Parameter& parameter = osc.p[ratio];
+            if (parameter.absolute || parameter.extend_range) parameter.value.f = middle_of_ratios;
+        }
+    },
+};
+// clang-format on
 
 void FM3Oscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

@@ -30,12 +30,6 @@ float run_with_feedback(const Block& cycles, const Block& depth, float fed_back,
 }
 }
 
-void FmOscillator::apply_revision_fixups(int patch_revision, int current_revision)
-{
-    Oscillator::apply_revision_fixups(patch_revision, current_revision);
-    if (patch_revision <= 15) osc_storage->retrigger.value.b = true;
-}
-
 // ---- Note start
 
 double FmOscillator::choose_phase(bool is_display) const

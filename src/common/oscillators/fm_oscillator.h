@@ -13,7 +13,6 @@ class FmOscillator : public Oscillator
 public:
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) final;
-    void apply_revision_fixups(int patch_revision, int current_revision) override;
 
 protected:
     using Oscillator::Oscillator;

@@ -22,16 +22,6 @@ enum ModernParameter
     p_unison_voices
 };
 
-constexpr ParameterDeclaration declarations[] = {
-    {p_sawtooth, "Sawtooth", ct_percent_bipolar, {.value = 0.5f}},
-    {p_pulse, "Pulse", ct_percent_bipolar, {.value = 0.f}},
-    {p_third_wave, "--DYNAMIC-NAME--", ct_percent_bipolar_deform, {.value = 0.f}},
-    {p_width, "Width", ct_percent, {.value = 0.5f, .is_default = true}},
-    {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
-    {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.2f}},
-    {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
-};
-
 enum ThirdWave
 {
     tw_triangle,
@@ -111,22 +101,21 @@ struct ModernOscillator::Mix
 
 // ---- Set-up
 
-std::span<const ParameterDeclaration> ModernOscillator::parameters() const
-{
-    return declarations;
-}
-
-void ModernOscillator::init_ctrltypes(int scene, int osc)
-{
-    Oscillator::init_ctrltypes(scene, osc);
-    osc_storage->p[p_third_wave].dynamic_name = &third_wave_name;
-}
-
-void ModernOscillator::set_default_values()
-{
-    Oscillator::set_default_values();
-    osc_storage->p[p_third_wave].deform_type = tw_triangle;
-}
+// clang-format off
+constinit const OscillatorDescription ModernOscillator::description = {
+    .parameters = {
+        {p_sawtooth, "Sawtooth", ct_percent_bipolar, {.value = 0.5f}},
+        {p_pulse, "Pulse", ct_percent_bipolar, {.value = 0.f}},
+        {p_third_wave, "--DYNAMIC-NAME--", ct_percent_bipolar_deform, {.value = 0.f}},
+        {p_width, "Width", ct_percent, {.value = 0.5f, .is_default = true}},
+        {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
+        {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.2f}},
+        {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+    },
+    .adjust = [](OscillatorStorage& osc) { osc.p[p_third_wave].dynamic_name = &third_wave_name; },
+    .set_defaults = [](OscillatorStorage& osc) { osc.p[p_third_wave].deform_type = tw_triangle; },
+};
+// clang-format on
 
 void ModernOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

@@ -10,6 +10,8 @@
 class ModernOscillator final : public Oscillator
 {
 public:
+    static const OscillatorDescription description;
+
     // The third parameter's deform_type.
     enum ModeWord
     {
@@ -23,11 +25,6 @@ public:
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
-    void init_ctrltypes(int scene, int osc) override;
-    void set_default_values() override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];

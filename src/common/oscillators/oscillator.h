@@ -5,13 +5,25 @@
 #include "common/patch/records.h"
 
 #include <cstddef>
-#include <memory>
-#include <span>
+#include <initializer_list>
 
 class OvrinStorage;
 
+// What a type of oscillator says of itself before there is one: the parameters of its slot. Each oscillator
+// class has a constant of this kind; its lists live as long as it.
+struct OscillatorDescription
+{
+    std::initializer_list<ParameterDeclaration> parameters;
+    std::initializer_list<ParameterDeclaration> scene_b_parameters = {}; // that it has there besides
+    std::initializer_list<ParameterUpgrade> upgrades = {};
+
+    // What the tables can't say, each called after the table did its part.
+    void (*adjust)(OscillatorStorage&) = nullptr;
+    void (*upgrade)(OscillatorStorage&, int patch_revision) = nullptr;
+    void (*set_defaults)(OscillatorStorage&) = nullptr;
+};
+
 // A sound source of a voice: renders one engine block as 64 samples at twice the sample rate.
-// Instances without storage and values only declare the parameters of their slot and touch nothing else.
 class Oscillator
 {
 public:
@@ -25,32 +37,20 @@ public:
     }
     virtual ~Oscillator() = default;
 
-    // Voices start on the audio thread: oscillators live in memory that is kept for the next ones. The engine
-    // reserves what a patch can need when it is loaded or another type is chosen, and then no note asks the
-    // system for any.
+    // Voices start on the audio thread: oscillators live in memory that is kept for the next ones.
     static void* operator new(std::size_t size);
     static void operator delete(void* memory, std::size_t size) noexcept;
-    static void reserve(int type, int count);
 
     // pitch in semitones, 60 = middle C. is_display draws one cycle: one voice, no random phase.
-    virtual void init(float pitch, bool is_display = false, bool nonzero_init_drift = false);
+    virtual void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) = 0;
     virtual void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                              float fm_depth = 0.f);
+                              float fm_depth = 0.f) = 0;
     virtual bool has_waveform_display() const { return true; }
 
     void set_fm_source(const float* block) { fm_source = block; }
     void set_gate(bool on) { gate = on; }
 
-    // Set-up of the slot's seven parameters, from the type's tables.
-    virtual void init_ctrltypes(int scene, int osc);
-    virtual void set_default_values();
-    virtual void reset_extra_data();
-    virtual void apply_revision_fixups(int patch_revision, int current_revision);
-
 protected:
-    virtual std::span<const ParameterDeclaration> parameters() const { return {}; }
-    virtual std::span<const ParameterUpgrade> upgrades() const { return {}; }
-
     float value(int parameter) const { return values[osc_storage->p[parameter].scene_index].f; }
     int int_value(int parameter) const { return values[osc_storage->p[parameter].scene_index].i; }
 
@@ -60,7 +60,3 @@ protected:
     const float* fm_source = nullptr;
     bool gate = true;
 };
-
-// Never null: an unknown type is a sine.
-std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage*, OscillatorStorage*,
-                                              const ParameterValue* values);

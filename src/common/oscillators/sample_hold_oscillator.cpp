@@ -21,31 +21,25 @@ enum SampleAndHoldParameter
 constexpr float shortest_cycle = 0.1f, kept_in_quarter_cycle = 0.995f;
 }
 
-std::span<const ParameterDeclaration> SampleAndHoldOscillator::parameters() const
-{
-    constexpr int cut = ct_frequency_audible_deactivatable;
-    static constexpr ParameterDeclaration declarations[] = {
+// clang-format off
+constinit const OscillatorDescription SampleAndHoldOscillator::description = {
+    .parameters = {
         {p_correlation, "Correlation", ct_percent_bipolar, {.value = 0.f}},
         {p_width, "Width", ct_percent, {.value = 0.5f, .is_default = true}},
-        {p_low_cut, "Low Cut", cut, {.value = at_minimum, .activity = Activity::off}},
-        {p_high_cut, "High Cut", cut, {.value = at_maximum, .activity = Activity::off}},
+        {p_low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.value = at_minimum, .activity = Activity::off}},
+        {p_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.value = at_maximum, .activity = Activity::off}},
         {p_sync, "Sync", ct_pitch_semitones_positive, {.value = 0.f}},
         {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
         {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
-    };
-    return declarations;
-}
-
-std::span<const ParameterUpgrade> SampleAndHoldOscillator::upgrades() const
-{
-    static constexpr ParameterUpgrade repairs[] = {
+    },
+    .upgrades = {
         {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
         {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
         {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
         {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
-    };
-    return repairs;
-}
+    },
+};
+// clang-format on
 
 void SampleAndHoldOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

@@ -26,34 +26,6 @@ enum SineParameter
     p_unison_voices
 };
 
-
-constexpr ParameterDeclaration declarations[] = {
-    {p_shape, "Shape", ct_sine_wave_shape, {.value = 0.f}},
-    {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
-    {p_behavior, "Behavior", ct_feedback_mode, {.value = 1.f}},
-    {p_low_cut,
-     "Low Cut",
-     ct_frequency_audible_deactivatable,
-     {.value = at_minimum, .activity = Activity::off}},
-    {p_high_cut,
-     "High Cut",
-     ct_frequency_audible_deactivatable,
-     {.value = at_maximum, .activity = Activity::off}},
-    {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
-    {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
-};
-
-constexpr ParameterUpgrade repairs[] = {
-    {9, p_shape, ParameterUpgrade::set_value, at_minimum},
-    {10, p_feedback, ParameterUpgrade::set_value, 0.f},
-    {10, p_behavior, ParameterUpgrade::set_value, 0.f},
-    {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
-    {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
-    {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
-    {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
-    {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
-};
-
 // Where the shapes of revision 12 and before are now.
 constexpr int renumbered_shapes[] = {0, 8, 9, 10, 1, 11, 4, 12, 13, 2, 3, 5, 6, 7, 14, 15, 16, 17, 18, 19};
 
@@ -146,24 +118,36 @@ float bounded(float cycles)
 
 // ---- Set-up
 
-std::span<const ParameterDeclaration> SineOscillator::parameters() const
-{
-    return declarations;
-}
-std::span<const ParameterUpgrade> SineOscillator::upgrades() const
-{
-    return repairs;
-}
-
-void SineOscillator::apply_revision_fixups(int patch_revision, int current_revision)
-{
-    Oscillator::apply_revision_fixups(patch_revision, current_revision);
-    if (patch_revision <= 12) {
-        auto& shape = osc_storage->p[p_shape].value.i;
-        shape = shape >= 0 && shape < int(std::size(renumbered_shapes)) ? renumbered_shapes[shape] : 0;
-    }
-    if (patch_revision <= 15) osc_storage->retrigger.value.b = true;
-}
+// clang-format off
+constinit const OscillatorDescription SineOscillator::description = {
+    .parameters = {
+        {p_shape, "Shape", ct_sine_wave_shape, {.value = 0.f}},
+        {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
+        {p_behavior, "Behavior", ct_feedback_mode, {.value = 1.f}},
+        {p_low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.value = at_minimum, .activity = Activity::off}},
+        {p_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.value = at_maximum, .activity = Activity::off}},
+        {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
+        {p_unison_voices, "Unison Voices", ct_unison_voices, {.value = 1.f}},
+    },
+    .upgrades = {
+        {9, p_shape, ParameterUpgrade::set_value, at_minimum},
+        {10, p_feedback, ParameterUpgrade::set_value, 0.f},
+        {10, p_behavior, ParameterUpgrade::set_value, 0.f},
+        {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
+        {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
+        {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
+        {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
+        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
+    },
+    .upgrade = [](OscillatorStorage& osc, int revision) {
+        if (revision <= 12) {
+            auto& shape = osc.p[p_shape].value.i;
+            shape = shape >= 0 && shape < int(std::size(renumbered_shapes)) ? renumbered_shapes[shape] : 0;
+        }
+        if (revision <= 15) osc.retrigger.value.b = true;
+    },
+};
+// clang-format on
 
 void SineOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

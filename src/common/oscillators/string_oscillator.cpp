@@ -22,16 +22,6 @@ enum StringParameter
     p_stiffness
 };
 
-constexpr ParameterDeclaration declarations[] = {
-    {p_exciter, "Exciter", ct_exciter_mode, {.value = 0.f}},
-    {p_exciter_level, "Exciter Level", ct_percent, {.value = 1.f, .is_default = true}},
-    {p_decay_1, "String 1 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
-    {p_decay_2, "String 2 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
-    {p_detune, "String 2 Detune", ct_detune_cents_bipolar, {.value = 0.1f}},
-    {p_balance, "String Balance", ct_percent_bipolar_string_balance, {.value = 0.f}},
-    {p_stiffness, "Stiffness", ct_percent_bipolar, {.value = 0.f}},
-};
-
 // "Exciter": each signal as a burst, then each as a constant one, then the audio input.
 constexpr int first_constant = StringExciter::n_signals, audio_input = 2 * StringExciter::n_signals;
 
@@ -51,16 +41,20 @@ float gain_of_decay(float knob)
 
 // ---- Set-up
 
-std::span<const ParameterDeclaration> StringOscillator::parameters() const
-{
-    return declarations;
-}
-
-void StringOscillator::set_default_values()
-{
-    Oscillator::set_default_values();
-    osc_storage->p[p_detune].extend_range = false;
-}
+// clang-format off
+constinit const OscillatorDescription StringOscillator::description = {
+    .parameters = {
+        {p_exciter, "Exciter", ct_exciter_mode, {.value = 0.f}},
+        {p_exciter_level, "Exciter Level", ct_percent, {.value = 1.f, .is_default = true}},
+        {p_decay_1, "String 1 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
+        {p_decay_2, "String 2 Decay", ct_percent, {.value = 0.95f, .is_default = true}},
+        {p_detune, "String 2 Detune", ct_detune_cents_bipolar, {.value = 0.1f}},
+        {p_balance, "String Balance", ct_percent_bipolar_string_balance, {.value = 0.f}},
+        {p_stiffness, "Stiffness", ct_percent_bipolar, {.value = 0.f}},
+    },
+    .set_defaults = [](OscillatorStorage& osc) { osc.p[p_detune].extend_range = false; },
+};
+// clang-format on
 
 void StringOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

@@ -12,15 +12,13 @@
 class StringOscillator final : public Oscillator
 {
 public:
+    static const OscillatorDescription description;
+
     using Oscillator::Oscillator;
 
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
-    void set_default_values() override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];

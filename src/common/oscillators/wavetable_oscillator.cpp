@@ -52,9 +52,9 @@ struct WavetableOscillator::Course
 
 // ---- Set-up
 
-std::span<const ParameterDeclaration> WavetableOscillator::parameters() const
-{
-    static constexpr ParameterDeclaration declarations[] = {
+// clang-format off
+constinit const OscillatorDescription WavetableOscillator::description = {
+    .parameters = {
         {p_morph, "Morph", ct_counted_set_position, {.value = 0.f}},
         {p_skew_vertical, "Skew Vertical", ct_percent_bipolar, {.value = 0.f}},
         {p_saturate, "Saturate", ct_percent, {.value = 0.f}},
@@ -62,15 +62,10 @@ std::span<const ParameterDeclaration> WavetableOscillator::parameters() const
         {p_skew_horizontal, "Skew Horizontal", ct_percent_bipolar, {.value = 0.f}},
         {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
         {p_unison_voices, "Unison Voices", ct_unison_voices_wavetable, {.value = 1.f}},
-    };
-    return declarations;
-}
-
-void WavetableOscillator::init_ctrltypes(int scene, int osc)
-{
-    Oscillator::init_ctrltypes(scene, osc);
-    osc_storage->p[p_morph].set_user_data(osc_storage); // it counts the tables
-}
+    },
+    .adjust = [](OscillatorStorage& osc) { osc.p[p_morph].set_user_data(&osc); }, // it counts the tables
+};
+// clang-format on
 
 void WavetableOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

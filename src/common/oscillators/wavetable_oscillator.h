@@ -10,15 +10,13 @@ template <bool stereo> class DenseSteps;
 class WavetableOscillator final : public AbstractBlitOscillator
 {
 public:
+    static const OscillatorDescription description;
+
     using AbstractBlitOscillator::AbstractBlitOscillator;
 
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
-    void init_ctrltypes(int scene, int osc) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
 
 private:
     struct Voice

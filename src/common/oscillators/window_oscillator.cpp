@@ -72,44 +72,29 @@ struct WindowOscillator::Course
 
 // ---- Set-up
 
-std::span<const ParameterDeclaration> WindowOscillator::parameters() const
-{
-    constexpr int cut = ct_frequency_audible_deactivatable;
-    static constexpr ParameterDeclaration declarations[] = {
+// clang-format off
+constinit const OscillatorDescription WindowOscillator::description = {
+    .parameters = {
         {p_morph, "Morph", ct_counted_set_position, {.value = 0.f}},
         {p_formant, "Formant", ct_pitch_semitones_wide, {.value = 0.f}},
         {p_window, "Window", ct_window_shape, {.value = 0.f}},
-        {p_low_cut, "Low Cut", cut, {.value = at_minimum, .activity = Activity::off}},
-        {p_high_cut, "High Cut", cut, {.value = at_maximum, .activity = Activity::off}},
+        {p_low_cut, "Low Cut", ct_frequency_audible_deactivatable, {.value = at_minimum, .activity = Activity::off}},
+        {p_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.value = at_maximum, .activity = Activity::off}},
         {p_unison_detune, "Unison Detune", ct_detune_cents, {.value = 0.1f}},
         {p_unison_voices, "Unison Voices", ct_unison_voices_wavetable, {.value = 1.f}},
-    };
-    return declarations;
-}
-
-std::span<const ParameterUpgrade> WindowOscillator::upgrades() const
-{
-    static constexpr ParameterUpgrade repairs[] = {
+    },
+    .upgrades = {
         {12, p_low_cut, ParameterUpgrade::set_value, at_minimum},
         {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
         {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
         {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
-    };
-    return repairs;
-}
-
-void WindowOscillator::init_ctrltypes(int scene, int osc)
-{
-    Oscillator::init_ctrltypes(scene, osc);
-    osc_storage->p[p_morph].set_user_data(osc_storage); // it counts the tables
-}
-
-void WindowOscillator::apply_revision_fixups(int patch_revision, int current_revision)
-{
-    Oscillator::apply_revision_fixups(patch_revision, current_revision);
-    if (patch_revision <= 15 && osc_storage->p[p_unison_voices].value.i == 1)
-        osc_storage->retrigger.value.b = true;
-}
+    },
+    .adjust = [](OscillatorStorage& osc) { osc.p[p_morph].set_user_data(&osc); }, // it counts the tables
+    .upgrade = [](OscillatorStorage& osc, int revision) {
+        if (revision <= 15 && osc.p[p_unison_voices].value.i == 1) osc.retrigger.value.b = true;
+    },
+};
+// clang-format on
 
 void WindowOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {

@@ -11,17 +11,13 @@
 class WindowOscillator final : public Oscillator
 {
 public:
+    static const OscillatorDescription description;
+
     using Oscillator::Oscillator;
 
     void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
     void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
                       float fm_depth = 0.f) override;
-    void init_ctrltypes(int scene, int osc) override;
-    void apply_revision_fixups(int patch_revision, int current_revision) override;
-
-protected:
-    std::span<const ParameterDeclaration> parameters() const override;
-    std::span<const ParameterUpgrade> upgrades() const override;
 
 private:
     static constexpr int max_voices = UnisonSpread::max_voices;

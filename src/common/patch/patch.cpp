@@ -98,7 +98,7 @@ OvrinPatch::OvrinPatch(ParameterContext* storage)
 
     init_default_values();
     for (int s = 0; s < n_scenes; ++s) {
-        for (int o = 0; o < n_oscs; ++o) declare_oscillator(scene[s].osc[o], s, o, {.set_defaults = true});
+        for (OscillatorStorage& osc : scene[s].osc) declare_oscillator(osc, {.set_defaults = true});
         for (FilterStorage& filter : scene[s].filterunit) filter.type.set_user_data(&filter_selector_mapper);
         for (LFOStorage& lfo : scene[s].lfo) {
             lfo.start_phase.dynamic_name = &lfo_phase_name;
@@ -135,11 +135,8 @@ void OvrinPatch::init_mseg(MSEGStorage& mseg, int lfo)
 
 void OvrinPatch::refresh_control_types(OscillatorStorage* osc_to_init)
 {
-    for (int s = 0; s < n_scenes; ++s)
-        for (int o = 0; o < n_oscs; ++o) {
-            OscillatorStorage& osc = scene[s].osc[o];
-            declare_oscillator(osc, s, o, {.set_defaults = &osc == osc_to_init});
-        }
+    for (SceneStorage& s : scene)
+        for (OscillatorStorage& osc : s.osc) declare_oscillator(osc, {.set_defaults = &osc == osc_to_init});
 }
 
 void OvrinPatch::copy_global_values(ParameterValue* out) const

@@ -160,11 +160,10 @@ private:
     // What an oscillator's or effect's parameters are depends on its type, so the types come first.
     void declare_slots()
     {
-        for (int s = 0; s < n_scenes; ++s)
-            for (int o = 0; o < n_oscs; ++o) {
-                OscillatorStorage& osc = patch.scene[s].osc[o];
+        for (SceneStorage& scene : patch.scene)
+            for (OscillatorStorage& osc : scene.osc) {
                 osc.type.value.i = read_type(osc.type, n_osc_types, ot_sine);
-                declare_oscillator(osc, s, o, {.set_defaults = true});
+                declare_oscillator(osc, {.set_defaults = true});
             }
         for (FxStorage& slot : patch.fx) {
             slot.type.value.i = read_type(slot.type, slot.type.max_value.i + 1, 0);
@@ -273,8 +272,8 @@ private:
     void upgrade_slots()
     {
         const DeclareOptions upgrade = {.upgrade_from_revision = revision};
-        for (int s = 0; s < n_scenes; ++s)
-            for (int o = 0; o < n_oscs; ++o) declare_oscillator(patch.scene[s].osc[o], s, o, upgrade);
+        for (SceneStorage& scene : patch.scene)
+            for (OscillatorStorage& osc : scene.osc) declare_oscillator(osc, upgrade);
         for (FxStorage& slot : patch.fx) declare_effect(slot, upgrade);
     }
 

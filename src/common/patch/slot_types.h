@@ -12,5 +12,5 @@ struct DeclareOptions
     bool set_defaults = false;
 };
 
-void declare_oscillator(OscillatorStorage&, int scene, int osc, DeclareOptions);
+void declare_oscillator(OscillatorStorage&, DeclareOptions);
 void declare_effect(FxStorage&, DeclareOptions);
