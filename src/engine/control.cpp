@@ -2,9 +2,11 @@
 // scenes.
 
 #include "common/base/xml.h"
+#include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 #include "engine/voice.h"
 
+#include <optional>
 #include <string>
 
 namespace
@@ -28,6 +30,19 @@ void apply_settings(OscillatorStorage& osc, const TiXmlElement& settings)
     }
     if (const auto on = xml::int_attribute(settings, "retrigger")) osc.retrigger.value.b = *on != 0;
 }
+
+bool is_offset(const Parameter& cutoff)
+{
+    return cutoff.control_type == ct_frequency_modulation;
+}
+}
+
+void OvrinSynthesizer::declare_filter2_cutoff(SceneStorage& scene)
+{
+    const bool on = scene.f2_cf_is_offset.value.b;
+    Parameter& cutoff = scene.filterunit[1].cutoff;
+    cutoff.set_type(on ? ct_frequency_modulation : ct_frequency_audible_extendable);
+    cutoff.set_label(on ? "Offset" : "Cutoff");
 }
 
 OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
@@ -40,22 +55,26 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 
 void OvrinSynthesizer::process_control()
 {
-    storage.perform_queued_wavetable_loads();
-
+    // What the patch is made of stays as it is while somebody looks at it.
+    if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) {
+        storage.perform_queued_wavetable_loads();
+        if (has_waiting_changes()) {
+            apply_queued_oscillator_changes();
+            follow_filter2_switches();
+        }
+        effects.apply_requests();
+    }
     const PlayingScenes playing = playing_scenes();
     update_tempo();
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
     step_parameter_glides();
-    refresh_values(playing);
-    // Types wait while somebody reads what kinds of settings there are.
-    if (const std::unique_lock reading(effects.fx_spawn_mutex, std::try_to_lock); reading)
-        apply_queued_oscillator_changes();
 
-    if (refresh_voices.exchange(false))
+    const bool switched = refresh_voices.exchange(false); // first: the new values are surely there then
+    refresh_values(playing);
+    if (switched)
         for (const auto& list : voice_list)
             for (OvrinVoice* voice : list) voice->refresh_setup();
-    effects.apply_requests();
     if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
@@ -76,28 +95,35 @@ void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene) {
+        // No key would ever end a latched note of a scene that was left.
+        if (!playing.scene[scene] && storage.get_patch().scene[scene].polymode.value.i == pm_latch)
+            for (OvrinVoice* voice : voice_list[scene])
+                if (voice->is_gated()) voice->release();
         if (!scene_release_pending[scene].exchange(false)) continue;
         if (scene_release_forced[scene].exchange(false) || !playing.scene[scene]) free_scene_voices(scene);
     }
 }
 
-// Latch never falls silent.
+// Latch never falls silent. No key is down for this note, and it belongs to the scene whatever the split.
 void OvrinSynthesizer::start_latched_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene] && storage.get_patch().scene[scene].polymode.value.i == pm_latch &&
             voice_list[scene].empty())
-            play_note(scene + 1, 60, 100, 0.f);
+            play_note_in_scene(scene, scene + 1, 60, 100, 0.f);
 }
 
+// A parameter that somebody else has moved meanwhile is left where it is.
 void OvrinSynthesizer::step_parameter_glides()
 {
     for (ParameterGlide& glide : glides) {
-        const int id = glide.id;
-        if (id < 0) continue;
+        if (glide.id < 0) continue;
+        Parameter& parameter = *storage.get_patch().param_ptr[glide.id];
+        const bool is_ours = parameter.value.i == glide.last_value.i;
         const bool moves = glide.source.step_toward_target(0.001f);
-        storage.get_patch().param_ptr[id]->set_value_normalized(glide.source.get_output());
-        if (!moves) glide.id = -1;
+        if (is_ours) parameter.set_value_normalized(glide.source.get_output());
+        glide.last_value = parameter.value;
+        if (!moves || !is_ours) glide.id = -1;
     }
 }
 
@@ -128,22 +154,71 @@ void OvrinSynthesizer::apply_global_routings()
             values[routing.destination_id].f += routing.depth * source->get_output();
 }
 
+// ---- Changes of what the patch is made of
+
+bool OvrinSynthesizer::has_waiting_changes() const
+{
+    for (const SceneStorage& scene : storage.get_patch().scene) {
+        for (const OscillatorStorage& osc : scene.osc)
+            if (osc.pending_type >= 0 || osc.pending_settings) return true;
+        if (scene.f2_cf_is_offset.value.b != is_offset(scene.filterunit[1].cutoff)) return true;
+    }
+    return effects.has_requests();
+}
+
+// On a thread of the host, which finds the parameters of a new type right after it chose that. Effects can't
+// be replaced beside a block: while audio runs, they wait for the control step.
+void OvrinSynthesizer::settle_changes()
+{
+    if (!has_waiting_changes()) return;
+    std::optional<Exclusive> exclusive;
+    if (!audio_processing_active) exclusive.emplace(*this);
+    const std::lock_guard lock(storage.engine_mutex);
+    apply_queued_oscillator_changes();
+    follow_filter2_switches();
+    if (exclusive) effects.apply_requests();
+}
+
 void OvrinSynthesizer::apply_queued_oscillator_changes()
 {
     OvrinPatch& patch = storage.get_patch();
     for (int s = 0; s < n_scenes; ++s)
         for (int o = 0; o < n_oscs; ++o) {
             OscillatorStorage& osc = patch.scene[s].osc[o];
-            if (const int type = osc.pending_type.exchange(-1); type >= 0) {
+            const int type = osc.pending_type.exchange(-1);
+            const TiXmlElement* settings = osc.pending_settings.exchange(nullptr);
+            if (type < 0 && !settings) continue;
+
+            if (type >= 0) {
                 if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
                 osc.type.value.i = type;
                 patch.refresh_control_types(&osc);
                 refresh_voices = true;
                 editor.refresh_editor = true;
             }
-            if (const TiXmlElement* settings = osc.pending_settings.exchange(nullptr)) {
+            if (settings) {
                 apply_settings(osc, *settings);
                 if (osc.type.value.i == ot_modern) editor.refresh_editor = true;
             }
+            // A note may start before the next control step.
+            patch.scene_values(s)[osc.type.scene_index] = osc.type.value;
+            for (const Parameter& parameter : osc.p)
+                patch.scene_values(s)[parameter.scene_index] = parameter.value;
         }
+}
+
+// Filter 2 counts from filter 1 or from A 440 Hz; its values move so that the sound stays the same.
+void OvrinSynthesizer::follow_filter2_switches()
+{
+    for (SceneStorage& scene : storage.get_patch().scene) {
+        const FilterStorage& first = scene.filterunit[0];
+        FilterStorage& second = scene.filterunit[1];
+        const bool on = scene.f2_cf_is_offset.value.b;
+        if (on == is_offset(second.cutoff)) continue;
+        const float sign = on ? -1.f : 1.f;
+        second.cutoff.value.f += sign * first.cutoff.value.f;
+        second.envmod.value.f += sign * first.envmod.value.f;
+        second.keytrack.value.f += sign * first.keytrack.value.f;
+        declare_filter2_cutoff(scene);
+    }
 }

@@ -1,6 +1,5 @@
 // MIDI controllers, pitch bend, aftertouch and MPE, and the parameters and macros that learned a controller.
 
-#include "common/storage/user_defaults.h"
 #include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 
@@ -41,8 +40,13 @@ float midi_to_bipolar(int value)
 
 void OvrinSynthesizer::channel_controller(int channel, int controller, int value)
 {
+    if (channel < 0 || channel > 15) return;
     const Running running(*this);
-    if (!running || channel < 0 || channel > 15) return;
+    if (!running) {
+        late_messages.add({LateMessages::Message::controller, channel, controller, float(value)});
+        return;
+    }
+    catch_up();
 
     MidiChannelState& state = channel_state[channel];
     const bool mpe = storage.mpe_enabled;
@@ -71,7 +75,7 @@ void OvrinSynthesizer::channel_controller(int channel, int controller, int value
     case sustain:
         set_source(ms_sustain, x);
         state.sustain = value > 63;
-        release_after_pedal(channel);
+        for (int scene = 0; scene < n_scenes; ++scene) release_held_notes(scene);
         return;
     case pan:
         if (!mpe) break;
@@ -111,6 +115,29 @@ void OvrinSynthesizer::channel_controller(int channel, int controller, int value
     apply_learned(id, x);
 }
 
+// Before anything newer.
+void OvrinSynthesizer::catch_up()
+{
+    if (late_messages.empty()) return;
+    const LateMessages late = late_messages;
+    late_messages.clear();
+    for (const LateMessages::Message& message : late) switch (message.kind)
+        {
+        case LateMessages::Message::controller:
+            channel_controller(message.channel, message.number, int(message.value));
+            break;
+        case LateMessages::Message::pressure:
+            channel_aftertouch(message.channel, int(message.value));
+            break;
+        case LateMessages::Message::bend:
+            pitch_bend(message.channel, int(message.value));
+            break;
+        case LateMessages::Message::parameter:
+            automate_parameter(message.number, message.value);
+            break;
+        }
+}
+
 void OvrinSynthesizer::data_entry(int channel, int value)
 {
     MidiChannelState& state = channel_state[channel];
@@ -120,27 +147,10 @@ void OvrinSynthesizer::data_entry(int channel, int value)
     }
     state.rpn.data_msb = value;
     constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6;
-    if (state.rpn.number() == mpe_configuration) {
+    if (state.rpn.number() == mpe_configuration)
         storage.mpe_enabled = value > 0;
-        if (storage.mpe_pitch_bend_range < 0.f)
-            storage.mpe_pitch_bend_range = float(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
-    }
     else if (state.rpn.number() == pitch_bend_sensitivity && channel == 1)
         storage.mpe_pitch_bend_range = float(value);
-}
-
-void OvrinSynthesizer::release_after_pedal(int channel)
-{
-    const OvrinPatch& patch = storage.get_patch();
-    const int mode = patch.scenemode.value.i;
-    if (mode == sm_single)
-        release_held_notes(patch.scene_active.value.i);
-    else if (mode != sm_channel_split || (storage.mpe_enabled && channel == 0)) {
-        release_held_notes(0);
-        release_held_notes(1);
-    }
-    else
-        release_held_notes(channel < first_channel_of_scene_b() ? 0 : 1);
 }
 
 void OvrinSynthesizer::apply_learned(int controller_id, float value)
@@ -163,7 +173,10 @@ void OvrinSynthesizer::apply_learned(int controller_id, float value)
     const auto move = [&](int first, int count) {
         for (int id = first; id < first + count; ++id) {
             if (patch.param_ptr[id]->midictrl != controller_id) continue;
-            set_parameter_smoothed(id, value);
+            if (patch.param_ptr[id]->value_kind == ValueKind::floating)
+                set_parameter_smoothed(id, value);
+            else
+                change_parameter(id, value, false, false);
             editor.parameter_values.put(id, value);
         }
     };
@@ -173,21 +186,30 @@ void OvrinSynthesizer::apply_learned(int controller_id, float value)
 
 void OvrinSynthesizer::set_parameter_smoothed(int id, float normalised)
 {
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
     auto glide = std::find_if(glides.begin(), glides.end(), [=](const auto& g) { return g.id == id; });
-    if (glide == glides.end()) {
+    const bool goes_on = glide != glides.end() && glide->last_value.i == parameter.value.i;
+    if (glide == glides.end())
         glide = std::find_if(glides.begin(), glides.end(), [](const auto& g) { return g.id < 0; });
-        if (glide == glides.end()) return;
+    if (glide == glides.end()) return;
+    if (!goes_on) {
         glide->id = id;
+        glide->last_value = parameter.value;
         glide->source.set_smoothing_mode(storage.controller_smoothing_mode);
-        glide->source.set_at_once(storage.get_patch().param_ptr[id]->get_value_normalized());
+        glide->source.set_at_once(parameter.get_value_normalized());
     }
     glide->source.set_target(normalised);
 }
 
 void OvrinSynthesizer::pitch_bend(int channel, int value)
 {
+    if (channel < 0 || channel > 15) return;
     const Running running(*this);
-    if (!running || channel < 0 || channel > 15) return;
+    if (!running) {
+        late_messages.add({LateMessages::Message::bend, channel, 0, float(value)});
+        return;
+    }
+    catch_up();
 
     if (storage.mpe_enabled && channel != 0) {
         channel_state[channel].pitch_bend = value;
@@ -201,8 +223,13 @@ void OvrinSynthesizer::pitch_bend(int channel, int value)
 
 void OvrinSynthesizer::channel_aftertouch(int channel, int value)
 {
+    if (channel < 0 || channel > 15) return;
     const Running running(*this);
-    if (!running || channel < 0 || channel > 15) return;
+    if (!running) {
+        late_messages.add({LateMessages::Message::pressure, channel, 0, float(value)});
+        return;
+    }
+    catch_up();
 
     const float pressure = float(value) / 127.f;
     channel_state[channel].pressure = pressure;

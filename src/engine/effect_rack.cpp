@@ -101,11 +101,7 @@ void EffectRack::clear_routings(const FxStorage& slot)
 
 void EffectRack::apply_requests()
 {
-    // An editor that builds its panel holds the mutex; the change then waits for the next block.
-    if (load_fx_needed && fx_spawn_mutex.try_lock()) {
-        fx_spawn_mutex.unlock();
-        load_fx(false);
-    }
+    if (load_fx_needed) load_fx(false);
     if (fx_reset_mask.load(std::memory_order_relaxed) != 0) {
         const int mask = fx_reset_mask.exchange(0);
         for (int n = 0; n < n_fx_slots; ++n)
@@ -142,7 +138,6 @@ void EffectRack::load_fx(bool force_all)
             rebuild_slot(n, force_all);
         else if (wanted.reload) {
             if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
-            const std::lock_guard lock(fx_spawn_mutex);
             if (fx[n]) {
                 fx[n]->reset();
                 fx[n]->init();
@@ -164,26 +159,21 @@ void EffectRack::rebuild_slot(int n, bool keep_routings)
     PendingSlot& wanted = pending[n];
     ParameterValue* values = storage.get_patch().global_values();
 
-    std::unique_ptr<Effect> replaced; // deleted after the lock is released
-    {
-        const std::lock_guard lock(fx_spawn_mutex);
-        replaced = std::move(fx[n]);
-        slot.type.value.i = wanted.settings.type.value.i;
-        for (int k = 0; k < n_fx_params; ++k) {
-            slot.p[k].set_type(ct_none);
-            slot.p[k].set_label(generic_labels[k]);
-            slot.p[k].value.f = 0.f;
-        }
-        if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
-
-        fx[n] = create_effect(slot.type.value.i, &storage, &slot, values);
-        if (fx[n]) {
-            declare_effect(slot, {});
-            for (Parameter& parameter : slot.p) clamp_to_range(parameter);
-        }
-        for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
-        if (fx[n]) fx[n]->init();
+    slot.type.value.i = wanted.settings.type.value.i;
+    for (int k = 0; k < n_fx_params; ++k) {
+        slot.p[k].set_type(ct_none);
+        slot.p[k].set_label(generic_labels[k]);
+        slot.p[k].value.f = 0.f;
     }
+    if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
+
+    fx[n] = create_effect(slot.type.value.i, &storage, &slot, values);
+    if (fx[n]) {
+        declare_effect(slot, {});
+        for (Parameter& parameter : slot.p) clamp_to_range(parameter);
+    }
+    for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
+    if (fx[n]) fx[n]->init();
     if (keep_routings) return;
     clear_routings(slot);
     if (wanted.reload_routings && fx[n])
@@ -199,7 +189,6 @@ void EffectRack::reset_all()
 
 void EffectRack::init_all()
 {
-    const std::lock_guard lock(fx_spawn_mutex);
     for (auto& effect : fx)
         if (effect) effect->init();
 }

@@ -6,7 +6,6 @@
 #include <array>
 #include <atomic>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 class ModulationMatrix;
@@ -27,10 +26,8 @@ public:
 
     EffectRack(OvrinStorage&, ModulationMatrix&, EditorSync&);
 
-    // The running effects. Replaced on the audio thread, or while it stands still, under the mutex. Whoever
-    // holds it also finds the types of oscillators and effects unchanged.
+    // The running effects. They stay while the storage's patch_mutex is held.
     std::array<std::unique_ptr<Effect>, n_fx_slots> fx;
-    std::mutex fx_spawn_mutex;
 
     // ---- From any thread of the host or the editor
     void request_type(int slot, int type)
@@ -42,7 +39,7 @@ public:
     bool has_requests() const { return load_fx_needed; }
     void request_reset(int slot) { fx_reset_mask |= 1 << slot; }
 
-    // ---- In the control step, or while no audio runs
+    // ---- In the control step, or while no audio runs. Under the patch_mutex.
     void apply_requests();
     void reload_all(); // after a patch was read: keeps its routings
     void reset_all();

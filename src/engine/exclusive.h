@@ -7,33 +7,39 @@
 // How the audio thread and whoever replaces the patch keep out of each other's way without the audio thread
 // ever waiting: both raise their own flag before they look at the other's.
 
-// A call of the audio thread. False when the engine stands still: the call is then dropped.
+// A call of the audio thread. False when the engine stands still: nothing may be touched then.
 class OvrinSynthesizer::Running
 {
 public:
-    explicit Running(OvrinSynthesizer& synth) : synth(synth), outer(synth.in_audio_call.exchange(true)) {}
-    ~Running() { synth.in_audio_call = outer; }
+    explicit Running(OvrinSynthesizer& synth) : synth(synth) { ++synth.audio_calls; }
+    ~Running() { --synth.audio_calls; }
     Running(const Running&) = delete;
     explicit operator bool() const { return !synth.halted; }
 
 private:
     OvrinSynthesizer& synth;
-    const bool outer;
 };
 
-// The engine stands still while this lives. For every thread but the audio thread.
+// The engine stands still while this lives, and nobody else looks at the patch. For every thread but the
+// audio thread.
 class OvrinSynthesizer::Exclusive
 {
 public:
-    explicit Exclusive(OvrinSynthesizer& synth) : synth(synth), load(synth.patch_load_mutex)
+    explicit Exclusive(OvrinSynthesizer& synth)
+        : synth(synth), patch_lock(synth.storage.patch_mutex), was_halted(synth.halted.exchange(true))
     {
-        synth.halted = true;
-        while (synth.in_audio_call) std::this_thread::yield();
+        while (synth.audio_calls > 0) std::this_thread::yield();
+        synth.storage.engine_mutex.lock();
     }
-    ~Exclusive() { synth.halted = false; }
+    ~Exclusive()
+    {
+        synth.storage.engine_mutex.unlock();
+        synth.halted = was_halted;
+    }
     Exclusive(const Exclusive&) = delete;
 
 private:
     OvrinSynthesizer& synth;
-    std::lock_guard<std::mutex> load;
+    const std::lock_guard<std::recursive_mutex> patch_lock;
+    const bool was_halted;
 };

@@ -54,7 +54,7 @@ public:
     virtual void set_processing(bool active) = 0; // stopping ends all notes
     virtual void update_tempo() = 0;              // after time_data changed
 
-    // ---- Notes and controllers, between blocks. Values as in MIDI.
+    // ---- Notes, controllers and automation, on the audio thread between blocks. Values as in MIDI.
     virtual void play_note(int channel, int key, int velocity, float detune_cents) = 0;
     virtual void release_note(int channel, int key, int velocity) = 0;
     virtual void poly_aftertouch(int channel, int key, int value) = 0;
@@ -62,8 +62,9 @@ public:
     virtual void channel_controller(int channel, int controller, int value) = 0;
     virtual void pitch_bend(int channel, int value) = 0; // -8192..8191
     virtual void all_notes_off() = 0;
+    virtual void automate_parameter(int synth_id, float normalised) = 0;
 
-    // ---- Parameters, from any thread of the host
+    // ---- Parameters, from any other thread of the host
     struct ParameterMeta
     {
         float default_value = 0.f; // normalised

@@ -41,6 +41,8 @@ void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detun
 {
     const Running running(*this);
     if (!running || !is_valid_note(channel, key)) return;
+    catch_up();
+    velocity = std::max(velocity, 1); // 0 is a key that is up
     if (storage.mts_connected && storage.mts_client.should_filter(key, channel)) return;
 
     const OvrinPatch& patch = storage.get_patch();

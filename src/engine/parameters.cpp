@@ -4,6 +4,7 @@
 #include "common/base/numbers.h"
 #include "common/dsp/block_ops.h"
 #include "common/parameters/filter_types.h"
+#include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -47,10 +48,35 @@ float OvrinSynthesizer::get_parameter01(int id) const
 {
     if (is_macro(id))
         return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_output_unipolar() : 0.f;
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_value_normalized() : 0.f;
+    if (!is_parameter(id)) return 0.f;
+    const std::lock_guard lock(storage.patch_mutex);
+    return storage.get_patch().param_ptr[id]->get_value_normalized();
 }
 
+// What follows from the change is there when this returns, as far as no sound has to stop for it.
 bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bool snap)
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const bool rebuild = change_parameter(id, normalised, external, snap);
+    settle_changes();
+    return rebuild;
+}
+
+void OvrinSynthesizer::automate_parameter(int id, float normalised)
+{
+    const Running running(*this);
+    if (!running) {
+        late_messages.add({LateMessages::Message::parameter, 0, id, normalised});
+        return;
+    }
+    catch_up();
+    const std::lock_guard lock(storage.engine_mutex);
+    if (is_parameter(id) && storage.get_patch().param_ptr[id]->get_value_normalized() == normalised) return;
+    change_parameter(id, normalised, true, false);
+}
+
+// Writes values and leaves requests, so that any thread may do it at any time.
+bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external, bool snap)
 {
     if (is_macro(id)) {
         if (id < first_macro_id + n_macros) macro(id - first_macro_id).set_target01(normalised);
@@ -58,50 +84,34 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
     }
     if (!is_parameter(id)) return false;
 
-    for (ParameterGlide& glide : glides)
-        if (glide.id == id) glide.id = -1;
-
     OvrinPatch& patch = storage.get_patch();
     Parameter& parameter = *patch.param_ptr[id];
-    const ParameterValue old = parameter.value;
-    parameter.set_value_normalized(normalised, snap);
-    const bool changed = parameter.value.i != old.i;
     const int s = std::max(parameter.scene - 1, 0);
+    const int old = parameter.value.i;
     bool rebuild = false;
 
-    // A new type takes effect in the control step, together with everything that depends on it; at once when
-    // no audio runs, or a project saved now would lose it.
-    const auto retype = [&](ParameterValue present) {
-        parameter.value = present;
-        if (!audio_processing_active) apply_waiting_types();
-    };
-
-    if (parameter.retypes_on_change) {
-        patch.refresh_control_types();
-        rebuild = true;
+    // Types wait for what depends on them.
+    if (parameter.control_type == ct_oscillator_type || parameter.control_type == ct_fx_type) {
+        const int type = parameter.value_at(normalised).i;
+        if (parameter.control_type == ct_fx_type) {
+            effects.request_type(parameter.control_group_entry, type);
+        }
+        else {
+            patch.scene[s].osc[parameter.control_group_entry].pending_type = type != old ? type : -1;
+            rebuild = true;
+        }
     }
+    else
+        parameter.set_value_normalized(normalised, snap);
+    const bool changed = parameter.value.i != old;
 
     switch (parameter.control_type) {
     case ct_envelope_mode:
         editor.refresh_editor = true;
         rebuild = true;
         break;
-    case ct_oscillator_type:
-        if (changed) {
-            patch.scene[s].osc[parameter.control_group_entry].pending_type = parameter.value.i;
-            retype(old);
-            editor.refresh_editor = true;
-        }
-        rebuild = true;
-        break;
-    case ct_fx_type:
-        if (changed) {
-            effects.request_type(parameter.control_group_entry, parameter.value.i);
-            retype(old);
-            refresh_voices = true;
-        }
-        break;
     case ct_filter_configuration:
+    case ct_fm_routing:
     case ct_waveshaper_type:
     case ct_toggle_mute:
     case ct_toggle_generic_alt:
@@ -111,7 +121,6 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
         const int unit = parameter.control_group_entry;
         patch.scene[s].filterunit[unit].subtype.value.i =
             remembered_subtype[s][unit][limit_range(parameter.value.i, 0, filter_type_count - 1)];
-        refresh_voices = true;
         editor.refresh_editor = true;
         break;
     }
@@ -120,7 +129,6 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
         const int count = filter_type_info(type).subtype_count;
         parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
         remember_subtype(parameter);
-        refresh_voices = true;
         break;
     }
     case ct_scene_mode:
@@ -130,15 +138,12 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
         }
         break;
     case ct_play_mode:
-        if (changed && old.i == pm_latch) {
+        if (changed && old == pm_latch) {
             scene_release_forced[s] = true;
             scene_release_pending[s] = true;
         }
         break;
     case ct_toggle_filter2_offset:
-        if (parameter.scene != 0) switch_filter2_offset(s, old.b);
-        rebuild = true;
-        break;
     case ct_toggle_link_resonance:
         rebuild = true;
         break;
@@ -158,24 +163,6 @@ void OvrinSynthesizer::remember_subtype(const Parameter& subtype)
     const int s = subtype.scene - 1, unit = subtype.control_group_entry;
     const int type = storage.get_patch().scene[s].filterunit[unit].type.value.i;
     remembered_subtype[s][unit][limit_range(type, 0, filter_type_count - 1)] = subtype.value.i;
-}
-
-// Filter 2 then counts from filter 1 or from A 440 Hz; its values move so that the sound stays the same. The
-// types follow the switch even when it did not move: a patch that was just read needs them.
-void OvrinSynthesizer::switch_filter2_offset(int s, bool was_on)
-{
-    SceneStorage& scene = storage.get_patch().scene[s];
-    const bool on = scene.f2_cf_is_offset.value.b;
-    const FilterStorage& first = scene.filterunit[0];
-    FilterStorage& second = scene.filterunit[1];
-    if (on != was_on) {
-        const float sign = on ? -1.f : 1.f;
-        second.cutoff.value.f += sign * first.cutoff.value.f;
-        second.envmod.value.f += sign * first.envmod.value.f;
-        second.keytrack.value.f += sign * first.keytrack.value.f;
-    }
-    second.cutoff.set_type(on ? ct_frequency_modulation : ct_frequency_audible_extendable);
-    second.cutoff.set_label(on ? "Offset" : "Cutoff");
 }
 
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const

@@ -7,8 +7,9 @@ PatchLoaderThread::PatchLoaderThread(std::function<void()> load)
 {
 }
 
-PatchLoaderThread::~PatchLoaderThread()
+void PatchLoaderThread::stop()
 {
+    if (!thread.joinable()) return;
     stopping = true;
     wake();
     thread.join();
@@ -16,6 +17,7 @@ PatchLoaderThread::~PatchLoaderThread()
 
 void PatchLoaderThread::run()
 {
+    platform::begin_background_thread("ovrin patches");
     const FlushDenormals flush; // effects compute their first coefficients here
     unsigned seen = 0;
     while (true) {

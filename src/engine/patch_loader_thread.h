@@ -9,7 +9,8 @@ class PatchLoaderThread
 {
 public:
     explicit PatchLoaderThread(std::function<void()> load);
-    ~PatchLoaderThread(); // waits for a load that runs
+    ~PatchLoaderThread() { stop(); }
+    void stop(); // waits for a load that runs
 
     void wake()
     {

@@ -8,6 +8,8 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 namespace
 {
@@ -23,10 +25,6 @@ void try_tuning(const char* error_title, Change&& change, Fallback&& fall_back)
     }
 }
 
-std::string menu_text(const std::filesystem::path& path)
-{
-    return platform::path_to_utf8(path);
-}
 }
 
 // ---- Requests
@@ -50,113 +48,93 @@ void OvrinSynthesizer::request_patch_file(const std::string& path)
 // While audio runs, the audio thread fades out first and wakes the loader.
 void OvrinSynthesizer::process_queued_patch()
 {
-    if (audio_processing_active) return;
-    load_queued_patches();
-    apply_waiting_types();
-}
-
-bool OvrinSynthesizer::has_waiting_types() const
-{
-    for (const SceneStorage& scene : storage.get_patch().scene)
-        for (const OscillatorStorage& osc : scene.osc)
-            if (osc.pending_type >= 0) return true;
-    return effects.has_requests();
-}
-
-void OvrinSynthesizer::apply_waiting_types()
-{
-    const Exclusive exclusive(*this);
-    const std::lock_guard lock(storage.engine_mutex);
-    apply_queued_oscillator_changes();
-    effects.apply_requests();
+    if (!audio_processing_active) load_queued_patches();
 }
 
 void OvrinSynthesizer::load_queued_patches()
 {
-    bool loaded = false;
-    {
-        const Exclusive exclusive(*this);
-        if (const int index = patch_id_queue.exchange(-1); index >= 0) loaded = load_patch(index);
-        if (load_fxp_pending.exchange(false)) {
-            std::string path;
-            {
-                const std::lock_guard lock(request_mutex);
-                path = load_fxp_path;
-            }
-            const auto patches = storage.patch_list();
-            const auto& list = patches->entries;
-            const auto entry = std::find_if(list.rbegin(), list.rend(), [&](const PatchListEntry& e) {
-                return menu_text(e.path) == path;
-            });
-            if (entry != list.rend())
-                loaded = load_patch(int(list.rend() - entry) - 1);
-            else
-                loaded = load_patch_from_file(path, "Drag & Drop",
-                                              menu_text(platform::path_from_utf8(path).stem()));
+    bool asks_for_tuning = false;
+    for (;;) {
+        std::optional<PatchFile> file;
+        if (const int index = patch_id_queue.exchange(-1); index >= 0)
+            file = listed_patch(index);
+        else if (load_fxp_pending.exchange(false)) {
+            const std::lock_guard lock(request_mutex);
+            file = patch_at(load_fxp_path);
         }
-        master_fade = 1.f;
+        else
+            break;
+        if (file && load_patch_from_file(*file)) asks_for_tuning = !restore_patch_tuning();
     }
-    if (loaded) restore_patch_tuning();
+    master_fade = 1.f;
+    loader_works = false;
+    if (asks_for_tuning) ask_for_patch_tuning();
 }
 
-// ---- Loading. The engine stands still.
-
-bool OvrinSynthesizer::load_patch(int index)
+std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::listed_patch(int index) const
 {
     const auto list = storage.patch_list();
-    if (list->entries.empty()) return false;
-    index = std::max(index, 0) % int(list->entries.size());
+    if (list->entries.empty()) return {};
+    index %= int(list->entries.size());
     const PatchListEntry& entry = list->entries[index];
-    if (!load_patch_from_file(menu_text(entry.path), list->category[entry.category].name, entry.name))
-        return false;
-    patch_id = index;
-    current_category_id = entry.category;
-    return true;
+    return PatchFile{entry.path, entry.name, list->category[entry.category].name, index, entry.category};
 }
 
-bool OvrinSynthesizer::load_patch_from_file(const std::string& path, const std::string& category,
-                                            const std::string& name)
+// A file that the list has is loaded as what it is there.
+OvrinSynthesizer::PatchFile OvrinSynthesizer::patch_at(const std::string& path) const
 {
-    const fxp::Contents file = fxp::read(platform::path_from_utf8(path));
+    const auto list = storage.patch_list();
+    const std::filesystem::path file = platform::path_from_utf8(path);
+    for (int index = int(list->entries.size()) - 1; index >= 0; --index)
+        if (list->entries[index].path.native() == file.native()) return *listed_patch(index);
+    return {file, platform::path_to_utf8(file.stem()), "Drag & Drop"};
+}
+
+// ---- Loading
+
+bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
+{
+    const fxp::Contents file = fxp::read(wanted.path);
     if (file.state == fxp::Contents::unreadable) return false;
     if (file.state == fxp::Contents::foreign) {
         PlatformDialogs::showError(
-            "Unable to load " + name +
+            "Unable to load " + wanted.name +
                 ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
                 "another plugin into Ovrin.",
             "Unknown FXP File");
         return false;
     }
-    if (file.state == fxp::Contents::damaged || !load_raw(file.container, true)) {
-        PlatformDialogs::showError("Unable to load " + name + ".fxp! The file is damaged.", "Error");
-        return false;
+    {
+        const Exclusive exclusive(*this);
+        if (file.state == fxp::Contents::good && load_raw(file.container, true)) {
+            OvrinPatch& patch = storage.get_patch();
+            patch.name = wanted.name;
+            patch.category = wanted.category;
+            patch_id = wanted.index;
+            current_category_id = wanted.category_id;
+            return true;
+        }
     }
-    OvrinPatch& patch = storage.get_patch();
-    patch.name = name;
-    patch.category = category;
-    identify_patch_by_name();
-    editor.refresh_editor = true;
-    return true;
+    PlatformDialogs::showError("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
+    return false;
 }
 
+// While the engine stands still. Data that is no patch changes nothing, and held notes go on.
 bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_preset)
 {
-    const std::lock_guard lock(storage.engine_mutex);
     OvrinPatch& patch = storage.get_patch();
     const OvrinPatch::LoadOptions options{
         .is_preset = is_preset,
         .restore_mseg_snap = UserDefaults::get_int(storage, "restoreMSEGSnapFromPatch", 1) != 0};
-
-    stop_all_sound();
     {
         const std::lock_guard wavetables(storage.wavetable_mutex);
         if (!patch.load_patch_data(container, options)) return false;
     }
+    stop_all_sound();
     patch.routings_changed = true;
     apply_performance_state();
     effects.reload_all();
-    for (int scene = 0; scene < n_scenes; ++scene)
-        switch_filter2_offset(scene, patch.scene[scene].f2_cf_is_offset.value.b);
+    for (SceneStorage& scene : patch.scene) declare_filter2_cutoff(scene);
     refresh_voices = false; // there are none
     refresh_values({{true, true}});
 
@@ -201,24 +179,33 @@ void OvrinSynthesizer::apply_performance_state()
     storage.set_tuning_application_mode(state.tuning_application_mode);
 }
 
-// After a patch file was loaded, outside every lock: a question may be asked.
-void OvrinSynthesizer::restore_patch_tuning()
+// The tuning that a patch brings. False when the user has to be asked, whose own it would replace.
+bool OvrinSynthesizer::restore_patch_tuning()
 {
-    const PatchTuning tuning = storage.get_patch().patch_tuning;
-    if (!tuning.tuning_stored) return;
+    const std::lock_guard lock(storage.patch_mutex);
+    const PatchTuning& tuning = storage.get_patch().patch_tuning;
+    if (!tuning.tuning_stored) return true;
+    if (!storage.is_standard_tuning) return false;
+    apply_patch_tuning(tuning, "Error restoring tuning!");
+    return true;
+}
 
-    const bool was_standard = storage.is_standard_tuning;
-    if (!was_standard &&
-        PlatformDialogs::askYesNo(
+void OvrinSynthesizer::ask_for_patch_tuning()
+{
+    if (PlatformDialogs::askYesNo(
             "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
             "place. Do you want to replace the currently loaded tuning with the tuning stored in "
             "the patch? (The rest of the patch will load normally.)",
             "Replace Tuning") != 0)
         return;
+    const std::lock_guard lock(storage.patch_mutex);
+    apply_patch_tuning(storage.get_patch().patch_tuning, "Error Restoring Tuning");
+}
 
-    const Exclusive exclusive(*this);
+void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char* error_title)
+{
     try_tuning(
-        was_standard ? "Error restoring tuning!" : "Error Restoring Tuning",
+        error_title,
         [&] {
             if (tuning.tuning_contents.empty())
                 storage.reset_scale();
@@ -292,9 +279,16 @@ void OvrinSynthesizer::load_from_daw_extra_state()
 
 std::vector<std::byte> OvrinSynthesizer::save_state()
 {
-    // A type that was chosen a moment ago waits for the next block, which never comes while the host rests.
-    if (has_waiting_types()) apply_waiting_types();
-    const std::lock_guard types_stay(effects.fx_spawn_mutex);
+    // An effect that was chosen a moment ago waits for the next block, which never comes while the host
+    // rests.
+    for (int patience = 100; patience > 0 && audio_processing_active && effects.has_requests(); --patience)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    const std::lock_guard lock(storage.patch_mutex);
+    if (effects.has_requests()) {
+        const Exclusive exclusive(*this);
+        effects.apply_requests();
+    }
+    settle_changes();
     populate_daw_extra_state();
     return storage.get_patch().save_patch_data();
 }

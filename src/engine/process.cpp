@@ -95,14 +95,13 @@ void OvrinSynthesizer::process()
 // hear.
 bool OvrinSynthesizer::fade_towards_load(float& gain)
 {
-    if (patch_id_queue.load(std::memory_order_relaxed) < 0 &&
-        !load_fxp_pending.load(std::memory_order_relaxed))
-        return true;
-    if (master_fade == 0.f) return false; // the loader knows
-    master_fade = std::max(master_fade - 0.05f, 0.f);
-    gain = master_fade * master_fade;
-    if (master_fade >= 0.0001f) return true;
-    master_fade = 0.f;
+    if (loader_works) return false;
+    if (patch_id_queue < 0 && !load_fxp_pending) return true;
+    const float fade = std::max(master_fade - 0.05f, 0.f);
+    master_fade = fade;
+    gain = fade * fade;
+    if (fade >= 0.0001f) return true;
+    loader_works = true;
     loader.wake();
     return false;
 }
@@ -160,13 +159,18 @@ int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_m
     lock.unlock();
 
     if (lanes > 0) {
-        const SceneStorage& settings = storage.get_patch().scene[scene];
-        const FilterStage stage{.configuration = settings.fb_config.value.i,
-                                .type_a = settings.filterunit[0].type.value.i,
-                                .subtype_a = settings.filterunit[0].subtype.value.i,
-                                .type_b = settings.filterunit[1].type.value.i,
-                                .subtype_b = settings.filterunit[1].subtype.value.i,
-                                .waveshaper = settings.wsunit.type.value.i};
+        // As the voices saw them: somebody may be turning them right now.
+        OvrinPatch& patch = storage.get_patch();
+        const SceneStorage& settings = patch.scene[scene];
+        const auto chosen = [values = patch.scene_values(scene)](const Parameter& parameter) {
+            return values[parameter.scene_index].i;
+        };
+        const FilterStage stage{.configuration = chosen(settings.fb_config),
+                                .type_a = chosen(settings.filterunit[0].type),
+                                .subtype_a = chosen(settings.filterunit[0].subtype),
+                                .type_b = chosen(settings.filterunit[1].type),
+                                .subtype_b = chosen(settings.filterunit[1].subtype),
+                                .waveshaper = chosen(settings.wsunit.type)};
         for (int unused = lanes; unused % 4 != 0; ++unused)
             for (QuadFilterUnitState& unit : blocks[unused / 4].unit) unit.active[unused % 4] = 0;
 

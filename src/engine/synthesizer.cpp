@@ -84,6 +84,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
 
 OvrinSynthesizer::~OvrinSynthesizer()
 {
+    loader.stop();
     for (int scene = 0; scene < n_scenes; ++scene) free_scene_voices(scene);
     for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
 }
@@ -113,6 +114,7 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) return;
     const Exclusive exclusive(*this);
     stop_all_sound();
+    if (patch_id_queue >= 0 || load_fxp_pending) loader.wake(); // no fade will end
 }
 
 void OvrinSynthesizer::update_tempo()

@@ -8,6 +8,7 @@
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
 #include "engine/instrument.h"
+#include "engine/late_messages.h"
 #include "engine/midi_state.h"
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
@@ -16,8 +17,10 @@
 
 #include <array>
 #include <atomic>
+#include <filesystem>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,9 +28,10 @@ class OvrinVoice;
 
 // The synthesizer of one plug-in instance: notes become voices, voices become blocks.
 //
-// Threads. The audio thread calls process and the note and controller operations between blocks. Everything
-// else may come from the host's or the editor's thread, or from the loader. Whoever replaces the patch halts
-// the engine first (see Exclusive); everyone else leaves requests that the next control step carries out.
+// Threads. The audio thread calls process and, between blocks, the operations for notes, controllers and
+// automation. Everything else comes from the host's or the editor's thread, or from the loader, and holds the
+// storage's patch_mutex while it looks at the patch. Whoever replaces the patch halts the engine first (see
+// Exclusive); everyone else leaves requests that the next control step carries out.
 class OvrinSynthesizer final : public Instrument
 {
 public:
@@ -58,6 +62,7 @@ public:
     void channel_controller(int channel, int controller, int value) override;
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
+    void automate_parameter(int synth_id, float normalised) override;
     void set_controller_smoothing_mode(int mode);
 
     // ---- Parameters (parameters.cpp)
@@ -122,7 +127,11 @@ private:
     void step_parameter_glides();
     void run_scene_sources(int scene);
     void apply_global_routings();
+    bool has_waiting_changes() const;
+    void settle_changes();
     void apply_queued_oscillator_changes();
+    void follow_filter2_switches();
+    static void declare_filter2_cutoff(SceneStorage&);
 
     // notes.cpp
     struct NoteRange // the keys and channels that compete in a monophonic scene
@@ -153,25 +162,32 @@ private:
 
     // controllers.cpp
     void data_entry(int channel, int value);
+    void catch_up();
     void apply_learned(int controller_id, float value);
     void set_parameter_smoothed(int id, float normalised);
-    void release_after_pedal(int channel);
 
     // parameters.cpp
+    bool change_parameter(int synth_id, float normalised, bool external, bool snap);
     void remember_subtype(const Parameter& subtype);
-    void switch_filter2_offset(int scene, bool was_on);
 
     // patches.cpp
-    void load_queued_patches(); // on the loader thread while audio runs
+    struct PatchFile
+    {
+        std::filesystem::path path;
+        std::string name, category;
+        int index = -1, category_id = -1; // in the storage's list
+    };
     void process_queued_patch();
-    bool has_waiting_types() const;
-    void apply_waiting_types();
-    bool load_patch(int index);
-    bool load_patch_from_file(const std::string& path, const std::string& category, const std::string& name);
+    void load_queued_patches(); // on the loader thread while audio runs
+    std::optional<PatchFile> listed_patch(int index) const;
+    PatchFile patch_at(const std::string& path) const;
+    bool load_patch_from_file(const PatchFile&);
     bool load_raw(std::span<const std::byte> container, bool is_preset);
+    bool restore_patch_tuning();
+    void ask_for_patch_tuning();
+    void apply_patch_tuning(const PatchTuning&, const char* error_title);
     void load_from_daw_extra_state();
     void populate_daw_extra_state();
-    void restore_patch_tuning();
     void apply_performance_state();
     void store_performance_state();
     template <class IsIt> void identify_patch(IsIt&&);
@@ -202,7 +218,8 @@ private:
     struct ParameterGlide
     {
         ControllerModulationSource source;
-        std::atomic<int> id{-1}; // free below 0
+        int id = -1; // free below 0
+        ParameterValue last_value{};
     };
     std::array<ParameterGlide, 128> glides;
 
@@ -223,19 +240,20 @@ private:
     std::atomic<bool> refresh_voices{false};
     std::atomic<bool> scene_release_pending[n_scenes] = {true, true};
     std::atomic<bool> scene_release_forced[n_scenes] = {false, false};
-    int remembered_subtype[n_scenes][n_filters][33] = {};
+    SharedWord<int> remembered_subtype[n_scenes][n_filters][33];
 
     // Loading. The fade runs down while a patch waits, then the loader thread replaces the patch.
     std::atomic<bool> halted{false};
-    std::atomic<bool> in_audio_call{false};
+    std::atomic<int> audio_calls{0}; // under way
+    LateMessages late_messages;
     std::atomic<bool> audio_processing_active{false};
     std::atomic<int> patch_id_queue{-1};
     std::atomic<bool> load_fxp_pending{false};
     std::string load_fxp_path; // guarded by request_mutex
     std::mutex request_mutex;
-    float master_fade = 1.f;
+    std::atomic<bool> loader_works{false}; // from the end of the fade on
+    SharedWord<float> master_fade = 1.f;
     std::atomic<int> patch_id{-1};
     std::atomic<int> current_category_id{-1};
-    std::mutex patch_load_mutex; // one load at a time
-    PatchLoaderThread loader;    // last: it stops before anything it uses
+    PatchLoaderThread loader; // last: it stops before anything it uses
 };

@@ -16,11 +16,12 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     note.key_state->note_order = note.order;
     connect_sources();
 
-    const bool glides = scene.polymode.value.i != pm_mono_single_trigger_fingered &&
-                        scene.portamento.value.f > scene.portamento.min_value.f;
-    glide_source_key = glides ? float(storage.last_key[scene_index]) : note_pitch();
+    const bool glides = local_int(scene.polymode) != pm_mono_single_trigger_fingered &&
+                        local(scene.portamento) > scene.portamento.min_value.f;
+    glide_key = glide_source_key = glides ? float(storage.last_key[scene_index]) : note_pitch();
     last_whole_glide_key = int(glide_source_key);
     storage.last_key[scene_index] = note.key;
+    update_pitch(); // key tracking moves parameters from the start
 
     amp_envelope.attack();
     filter_envelope.attack();
@@ -29,7 +30,7 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     // Every ramp of the first block starts from what the note begins with.
     update_control_data(nullptr, 0);
     set_filter_lane(nullptr, 0);
-    refresh_setup();
+    set_up();
 }
 
 void OvrinVoice::connect_sources()
@@ -142,11 +143,11 @@ void OvrinVoice::follow_channel()
 
 void OvrinVoice::update_levels()
 {
-    const bool serial = scene.fb_config.value.i <= fc_serial3;
+    const bool serial = local_int(scene.fb_config) <= fc_serial3;
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
         const float level = std::max(local(scene.mixer[i].level), 0.f);
         ramps[i].set_target(level * level * level);
-        const int wanted = scene.mixer[i].route.value.i;
+        const int wanted = local_int(scene.mixer[i].route);
         route[i] = serial && wanted == 1 ? 0 : wanted;
     }
     ramps[pre_filter_gain].set_target(db_to_linear(local(scene.level_pfg)));
@@ -154,7 +155,7 @@ void OvrinVoice::update_levels()
 
 void OvrinVoice::update_output_gains(QuadFilterState* group, int lane)
 {
-    const int configuration = scene.fb_config.value.i;
+    const int configuration = local_int(scene.fb_config);
     const float level = std::max(local(scene.volume), 0.f);
     float amplitude = 0.5f * level * level * level;
     float pan = limit_range(local(scene.pan) + note.voice_channel->pan + note.main_channel->pan, -1.f, 1.f);
@@ -186,19 +187,41 @@ void OvrinVoice::update_output_gains(QuadFilterState* group, int lane)
 
 void OvrinVoice::refresh_setup()
 {
-    advance_portamento();
-    update_pitch();
+    modulate_local_values(); // parameters may have another meaning now
+    set_up();
+}
+
+void OvrinVoice::set_up()
+{
+    choose_audible();
     create_oscillators();
     wire_fm();
-    choose_audible();
-    prepare_filters();
+}
+
+void OvrinVoice::choose_audible()
+{
+    using enum SceneStorage::MixerSource;
+    const auto& mixer = scene.mixer;
+    const bool any_solo =
+        std::any_of(std::begin(mixer), std::end(mixer), [this](const auto& m) { return local_on(m.solo); });
+    for (int i = 0; i < n_mixer_sources; ++i)
+        audible[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
+
+    fm_mode = local_int(scene.fm_switch);
+    if (any_solo && fm_mode != fm_off) fm_mode = local_on(mixer[mix_o1].solo) ? fm_2_to_1 : fm_off;
+
+    osc_runs[0] = audible[mix_o1] || audible[mix_ring12];
+    osc_runs[1] =
+        audible[mix_o2] || audible[mix_ring12] || audible[mix_ring23] || (fm_mode != fm_off && osc_runs[0]);
+    osc_runs[2] = audible[mix_o3] || audible[mix_ring23] || (fm_mode == fm_3_to_2_to_1 && osc_runs[1]) ||
+                  (fm_mode == fm_both_to_1 && osc_runs[0]);
 }
 
 void OvrinVoice::create_oscillators()
 {
     for (int i = 0; i < n_oscs; ++i) {
-        const int type = scene.osc[i].type.value.i;
-        if (osc_type[i] == type) continue;
+        const int type = local_int(scene.osc[i].type);
+        if (!osc_runs[i] || osc_type[i] == type) continue;
         osc[i] = create_oscillator(type, &storage, &scene.osc[i], local_values);
         osc[i]->init(pitch, false, scene.drift.extend_range);
         osc_type[i] = type;
@@ -207,38 +230,18 @@ void OvrinVoice::create_oscillators()
 
 void OvrinVoice::wire_fm()
 {
-    enum FmRouting
-    {
-        none,
-        second_to_first,
-        third_to_second_to_first,
-        both_to_first
-    };
-    const int routing = scene.fm_switch.value.i;
-    if (routing == second_to_first || routing == third_to_second_to_first)
-        osc[0]->set_fm_source(osc[1]->output_left);
-    if (routing == third_to_second_to_first) osc[1]->set_fm_source(osc[2]->output_left);
-    if (routing == both_to_first) osc[0]->set_fm_source(fm_buffer);
-}
-
-void OvrinVoice::choose_audible()
-{
-    const auto& mixer = scene.mixer;
-    const bool any_solo =
-        std::any_of(std::begin(mixer), std::end(mixer), [](const auto& m) -> bool { return m.solo.value.b; });
-    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
-        audible[i] = any_solo ? mixer[i].solo.value.b : !mixer[i].mute.value.b;
-
-    fm_mode = scene.fm_switch.value.i;
-    if (any_solo) fm_mode = fm_mode != 0 && mixer[SceneStorage::mix_o1].solo.value.b;
+    if (!osc_runs[0]) return;
+    if (fm_mode == fm_2_to_1 || fm_mode == fm_3_to_2_to_1) osc[0]->set_fm_source(osc[1]->output_left);
+    if (fm_mode == fm_3_to_2_to_1) osc[1]->set_fm_source(osc[2]->output_left);
+    if (fm_mode == fm_both_to_1) osc[0]->set_fm_source(fm_buffer);
 }
 
 void OvrinVoice::prepare_filters()
 {
     constexpr int comb_plus = 8, comb_minus = 25;
     for (int i = 0; i < n_filters; ++i) {
-        const int type = scene.filterunit[i].type.value.i;
-        const int subtype = scene.filterunit[i].subtype.value.i;
+        const int type = local_int(scene.filterunit[i].type);
+        const int subtype = local_int(scene.filterunit[i].subtype);
         FilterSetup& filter = filters[i];
         if (filter.type == type && filter.subtype == subtype) continue;
         filter.type = type;

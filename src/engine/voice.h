@@ -48,7 +48,7 @@ public:
     void move_to_channel(int channel, const MidiChannelState&);
     void set_release_velocity(int velocity) { release_velocity = velocity; }
 
-    // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos, filter types.
+    // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
     void refresh_setup();
 
     bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
@@ -60,6 +60,13 @@ public:
     int release_age() const { return released_blocks; }
 
 private:
+    enum FmRouting
+    {
+        fm_off,
+        fm_2_to_1,
+        fm_3_to_2_to_1,
+        fm_both_to_1
+    };
     enum Ramp
     {
         pre_filter_gain = SceneStorage::n_mixer_sources,
@@ -86,6 +93,7 @@ private:
 
     float local(const Parameter& parameter) const { return local_values[parameter.scene_index].f; }
     int local_int(const Parameter& parameter) const { return local_values[parameter.scene_index].i; }
+    bool local_on(const Parameter& parameter) const { return is_on(local_values[parameter.scene_index]); }
 
     // voice.cpp: the control rate
     void connect_sources();
@@ -95,9 +103,10 @@ private:
     void follow_channel();
     void update_levels();
     void update_output_gains(QuadFilterState*, int lane);
+    void set_up();
+    void choose_audible();
     void create_oscillators();
     void wire_fm();
-    void choose_audible();
     void prepare_filters();
 
     // voice_pitch.cpp
@@ -156,8 +165,9 @@ private:
     std::unique_ptr<Oscillator> osc[n_oscs];
     int osc_type[n_oscs] = {-1, -1, -1};
     bool audible[SceneStorage::n_mixer_sources] = {};
+    bool osc_runs[n_oscs] = {};                    // heard, or needed by one that is
     int route[SceneStorage::n_mixer_sources] = {}; // 0 filter A, 1 both, 2 filter B
-    int fm_mode = 0;
+    int fm_mode = fm_off;
     float noise_state[2][2] = {};
 
     // Filters

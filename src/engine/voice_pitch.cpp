@@ -28,11 +28,11 @@ void OvrinVoice::update_pitch()
     octave_size = scale_octaves ? float(storage.notes_in_scale()) : 12.f;
 
     const float bend = modsources[ms_pitchbend]->get_output();
-    const int bend_range = bend > 0.f ? scene.pbrange_up.value.i : scene.pbrange_dn.value.i;
+    const int bend_range = bend > 0.f ? local_int(scene.pbrange_up) : local_int(scene.pbrange_dn);
     pitch_offset = (scene.pitch.extend_range ? 12.f : 1.f) * local(scene.pitch) + float(bend_range) * bend +
                    float(local_int(scene.octave)) * octave_size;
     pitch = pitch_offset + glide_key;
-    keytrack_source.set_output((pitch - float(scene.ktrkroot.value.i)) * (1.f / 12.f));
+    keytrack_source.set_output((pitch - float(local_int(scene.ktrkroot))) * (1.f / 12.f));
 }
 
 float OvrinVoice::glide_position() const
@@ -88,8 +88,8 @@ void OvrinVoice::change_key(int key)
 float OvrinVoice::oscillator_pitch(int i) const
 {
     const OscillatorStorage& settings = scene.osc[i];
-    const float base = (settings.keytrack.value.b ? pitch : pitch_offset + 60.f) +
-                       float(settings.octave.value.i) * octave_size;
+    const float base = (local_on(settings.keytrack) ? pitch : pitch_offset + 60.f) +
+                       float(local_int(settings.octave)) * octave_size;
     const float offset = local(settings.pitch) * (settings.pitch.extend_range ? 12.f : 1.f);
     if (!settings.pitch.absolute) return base + offset;
 

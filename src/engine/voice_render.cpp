@@ -54,21 +54,15 @@ bool OvrinVoice::process_block(QuadFilterState& group, int lane)
 void OvrinVoice::render_oscillators()
 {
     using enum SceneStorage::MixerSource;
-    for (auto& oscillator : osc) oscillator->set_gate(gate);
+    for (auto& oscillator : osc)
+        if (oscillator) oscillator->set_gate(gate);
 
-    const bool first_needed = audible[mix_o1] || audible[mix_ring12];
-    const bool modulators_needed = fm_mode != 0 && first_needed;
-    const bool second_needed =
-        audible[mix_o2] || audible[mix_ring12] || audible[mix_ring23] || modulators_needed;
-    const bool third_needed = audible[mix_o3] || audible[mix_ring23] || (fm_mode == 2 && second_needed) ||
-                              (fm_mode == 3 && first_needed);
-
-    if (third_needed) render_oscillator(2, false);
-    if (second_needed) render_oscillator(1, fm_mode == 2);
-    if (first_needed) {
-        if (fm_mode == 3)
+    if (osc_runs[2]) render_oscillator(2, false);
+    if (osc_runs[1]) render_oscillator(1, fm_mode == fm_3_to_2_to_1);
+    if (osc_runs[0]) {
+        if (fm_mode == fm_both_to_1)
             add_block(osc[1]->output_left, osc[2]->output_left, fm_buffer, BLOCK_QUADS_OVERSAMPLED);
-        render_oscillator(0, fm_mode != 0);
+        render_oscillator(0, fm_mode != fm_off);
     }
     for (int i = 0; i < n_oscs; ++i)
         if (audible[mix_o1 + i])
@@ -79,7 +73,7 @@ void OvrinVoice::render_oscillators()
 
 void OvrinVoice::render_oscillator(int i, bool fm)
 {
-    osc[i]->render_block(oscillator_pitch(i), local(scene.drift), scene.fb_config.value.i == fc_wide, fm,
+    osc[i]->render_block(oscillator_pitch(i), local(scene.drift), local_int(scene.fb_config) == fc_wide, fm,
                          fm ? db_to_linear(local(scene.fm_depth)) : 0.f);
 }
 
@@ -87,7 +81,7 @@ void OvrinVoice::render_oscillator(int i, bool fm)
 void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right)
 {
     alignas(16) float scaled[2][BLOCK_SIZE_OVERSAMPLED];
-    const bool wide = scene.fb_config.value.i == fc_wide;
+    const bool wide = local_int(scene.fb_config) == fc_wide;
     const BlockLinearInterpolator& level = ramps[source];
     if (wide)
         level.multiply_2_blocks_to(left, right, scaled[0], scaled[1], BLOCK_QUADS_OVERSAMPLED);
@@ -102,7 +96,7 @@ void OvrinVoice::mix_ring(SceneStorage::MixerSource source, int a, int b)
 {
     alignas(16) float product[2][BLOCK_SIZE_OVERSAMPLED];
     mul_block(osc[a]->output_left, osc[b]->output_left, product[0], BLOCK_QUADS_OVERSAMPLED);
-    if (scene.fb_config.value.i == fc_wide)
+    if (local_int(scene.fb_config) == fc_wide)
         mul_block(osc[a]->output_right, osc[b]->output_right, product[1], BLOCK_QUADS_OVERSAMPLED);
     mix(source, product[0], product[1]);
 }
@@ -111,7 +105,7 @@ void OvrinVoice::mix_noise()
 {
     alignas(16) float noise[2][BLOCK_SIZE_OVERSAMPLED];
     const float colour = limit_range(local(scene.noisecol), -1.f, 1.f);
-    const int channels = scene.fb_config.value.i == fc_wide ? 2 : 1;
+    const int channels = local_int(scene.fb_config) == fc_wide ? 2 : 1;
     const auto draw = [this] { return storage.rand_pm1(); };
     for (int channel = 0; channel < channels; ++channel) {
         auto& [out_stage, first_stage] = noise_state[channel];
@@ -124,7 +118,7 @@ void OvrinVoice::mix_noise()
 
 void OvrinVoice::set_filter_lane(QuadFilterState* group, int lane)
 {
-    const int configuration = scene.fb_config.value.i;
+    const int configuration = local_int(scene.fb_config);
     const float balance = local(scene.f_balance);
     const bool parallel = configuration >= fc_dual1 && configuration <= fc_stereo;
     const float mix_a = parallel ? 0.5f - 0.5f * balance : std::min(1.f - balance, 1.f);
@@ -155,14 +149,15 @@ void OvrinVoice::set_filter_lane(QuadFilterState* group, int lane)
     in_lane(group->feedback_line_r, lane) = last.feedback_line_r;
     for (QuadFilterUnitState& unit : group->unit) unit.active[lane] = -1;
 
+    prepare_filters();
     const FilterStorage& a = scene.filterunit[0];
     const FilterStorage& b = scene.filterunit[1];
-    const float key = pitch - float(scene.ktrkroot.value.i);
+    const float key = pitch - float(local_int(scene.ktrkroot));
     const float envelope = filter_envelope.get_output();
     const float cutoff_a = key * local(a.keytrack) + local(a.cutoff) + envelope * local(a.envmod);
     float cutoff_b = key * local(b.keytrack) + local(b.cutoff) + envelope * local(b.envmod);
-    if (scene.f2_cf_is_offset.value.b) cutoff_b += cutoff_a;
-    const float resonance_b = local(scene.f2_link_resonance.value.b ? a.resonance : b.resonance);
+    if (local_on(scene.f2_cf_is_offset)) cutoff_b += cutoff_a;
+    const float resonance_b = local(local_on(scene.f2_link_resonance) ? a.resonance : b.resonance);
 
     filters[0].maker.make_coefficients(cutoff_a, local(a.resonance), filters[0].type, filters[0].subtype,
                                        storage, a.cutoff.extend_range);
@@ -189,7 +184,7 @@ void OvrinVoice::load_unit(QuadFilterUnitState& state, int unit, int lane)
 void OvrinVoice::write_back_filter_lane()
 {
     QuadFilterState& group = *lane_group;
-    const int used_units = scene.fb_config.value.i == fc_wide ? 4 : 2;
+    const int used_units = local_int(scene.fb_config) == fc_wide ? 4 : 2;
     for (int unit = 0; unit < used_units; ++unit) {
         FilterSetup& filter = filters[unit & 1];
         if (filter.type == 0) continue;

@@ -85,8 +85,8 @@ void HostEvents::dispatchParameterChanges(int32 limit)
         }
         // The value at the end of the call is the one that counts, from its first block on.
         else if (!parametersAreSet && points > 0 && queue->getPoint(points - 1, offset, value) == kResultOk &&
-                 !std::isnan(value) && float(value) != instrument.get_parameter01(int(id)))
-            instrument.set_parameter01(int(id), float(value), true);
+                 !std::isnan(value))
+            instrument.automate_parameter(int(id), float(value));
     }
     parametersAreSet = true;
     handedOver = limit;

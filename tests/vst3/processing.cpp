@@ -172,8 +172,6 @@ TEST_F(FrontEnd, AutomationTakesItsLastValueAtOnce)
     call.changes.add(5, 60, 0.75);
     processor.process(call.data);
     EXPECT_EQ(engine->take_notes(), "set 5 0.75; block; block");
-    processor.process(call.data);
-    EXPECT_EQ(engine->take_notes(), "block; block") << "nothing has changed";
 }
 
 TEST_F(FrontEnd, TheSideChainIsHeardOneBlockLater)

@@ -122,7 +122,6 @@ void Parameter::set_type(int type)
     control_type = type;
     pos_y_offset = 0;
     move_rate = info.scale.move_rate;
-    retypes_on_change = false;
     user_data = nullptr;
     dynamic_name = nullptr;
     dynamic_deactivation = nullptr;

@@ -249,7 +249,6 @@ public:
     int control_style = 0;
     SharedWord<int> midictrl{0}; // learned controller, -1 none
     int scene_index = 0;
-    bool retypes_on_change = false;
     float move_rate = 0.f;
     bool per_voice = false;
     SharedWord<bool> temposync, extend_range, absolute, deactivated;
@@ -282,6 +281,7 @@ public:
     float value_to_normalized(float value) const;
     float normalized_to_value(float normalized) const;
     void set_value_normalized(float normalized, bool snap = false);
+    ParameterValue value_at(float normalized) const; // before any snapping
     float modulation_depth_to_normalized(float depth) const;
     float normalized_to_modulation_depth(float normalized) const;
     void snap_value(bool snap);
@@ -332,7 +332,6 @@ private:
     float unextended(float value) const;
     float to_step(float value) const;
     float normalized(ParameterValue) const;
-    ParameterValue value_at(float normalized_position) const;
 
     // What readouts have in common
     std::string unit() const;

@@ -59,8 +59,12 @@ public:
     int rand_int() { return int(rand_engine.next() & 32767); }
     std::uint32_t rand_u32() { return rand_engine.next() << 16 ^ rand_engine.next(); }
 
-    // ---- Locks: engine before wavetable
-    std::recursive_mutex engine_mutex; // routings, control step, voices
+    // ---- Locks, to be taken in this order.
+    // Whoever looks at more of the patch than values holds the first: types, texts, routings and effects stay
+    // as they are meanwhile. The audio thread never waits for it; changes wait for the next block instead.
+    mutable std::recursive_mutex patch_mutex;
+    // The audio thread waits for this one: it is for changes of what sounds, never held for long.
+    std::recursive_mutex engine_mutex; // routings, step sequences, envelopes; control step, voices
     std::mutex wavetable_mutex;        // held while a wavetable is replaced or drawn
 
     // ---- Folders, with the system's separators; data_path ends with one. Changed by the UI thread only.
