@@ -113,6 +113,37 @@ TEST(Notes, ThePedalHoldsWhatWasReleased)
     EXPECT_EQ(player.key_now(), silence);
 }
 
+TEST(Notes, ThePedalReachesNotesOfTheSceneThatWasLeft)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.01f);
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.release_note(0, 60, 0);
+    player.set(player.patch.scene_active, 1);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.synth.channel_controller(0, 64, 0);
+    EXPECT_EQ(player.key_now(), silence);
+}
+
+TEST(Notes, LatchedNotesStayInTheirScene)
+{
+    Player player;
+    player.set(player.patch.scenemode, sm_channel_split); // which gives the first channels to scene A
+    player.set(player.patch.splitkey, 60);
+    player.set(player.patch.scene[1].polymode, pm_latch);
+    player.play(0.1f);
+    EXPECT_LT(Player::level(player.scene_heard[0]), 1e-6f);
+    EXPECT_GT(Player::level(player.scene_heard[1]), 1e-3f);
+
+    // Nobody could end it once another scene plays.
+    player.set(player.patch.scenemode, sm_single);
+    player.set(player.patch.scene_active, 1);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.set(player.patch.scene_active, 0);
+    EXPECT_EQ(player.key_now(), silence);
+}
+
 TEST(Notes, FindTheirScene)
 {
     const struct

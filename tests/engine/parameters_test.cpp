@@ -97,6 +97,13 @@ TEST(Parameters, LearnAndFollowControllers)
     EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
     EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
 
+    // What has steps follows at once, with all that depends on it.
+    player.synth.editor.learn_param = player.patch.scene[0].osc[0].type.id;
+    player.synth.channel_controller(0, 22, 0);
+    player.play(0.01f);
+    EXPECT_STREQ(player.patch.scene[0].osc[0].p[0].get_label().c_str(), "Shape"); // the classic one's
+    EXPECT_EQ(player.patch.scene[0].osc[0].type.value.i, ot_classic);
+
     // A macro by a controller of 14 bits.
     player.synth.editor.learn_macro = 3;
     for (int pass = 0; pass < 2; ++pass)

@@ -87,6 +87,29 @@ TEST(Patches, ANoteRightAfterALoadIsTheNewPatchs)
     EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
 }
 
+TEST(Patches, WheelsMoveDuringALoad)
+{
+    Player player;
+    player.synth.pitch_bend(0, 8191);
+
+    // A patch from the future says so while it is read.
+    std::vector<std::byte> state = player.synth.save_state();
+    const std::string_view from = "revision=\"16\"", to = "revision=\"99\"";
+    const auto revision = std::search(state.begin(), state.end(), from.begin(), from.end(),
+                                      [](std::byte a, char b) { return a == std::byte(b); });
+    ASSERT_NE(revision, state.end());
+    std::transform(to.begin(), to.end(), revision, [](char c) { return std::byte(c); });
+    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string&) {
+        EXPECT_TRUE(player.synth.is_halted());
+        player.synth.pitch_bend(0, 0);
+        player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
+        return 1;
+    });
+    player.synth.load_state(state);
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 96.f, 0.01f);
+}
+
 TEST(Patches, StepThroughTheList)
 {
     Player player;
