@@ -108,13 +108,14 @@ TEST_F(FrontEnd, StatesAreReadToTheirEndFromEveryHost)
     EXPECT_TRUE(engine->state == in_pieces.memory.data);
 }
 
-TEST_F(FrontEnd, HostsLearnThatAStateBroughtOtherValues)
+// Ardour holds a lock while it loads a preset, and takes it again when it is told of changed values.
+TEST_F(FrontEnd, AHostIsNotCalledBackWhileItLoadsAState)
 {
     processor.setComponentHandler(&handler);
     HostStream stream;
     stream.memory.data = state_of(100);
     processor.setState(&stream);
-    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
+    EXPECT_EQ(handler.take(), "");
 }
 
 TEST_F(FrontEnd, OtherDataLeavesTheStateAlone)

@@ -1,11 +1,13 @@
 // The host's window thread works on an instance while its audio thread plays it.
 #include "offline_host.h"
+#include "platform/files.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
 #include <chrono>
 #include <cmath>
+#include <future>
 #include <thread>
 
 using namespace host;
@@ -44,4 +46,24 @@ TEST(ModuleThreads, HostsEditSaveAndLoadWhileTheMusicPlays)
     host.load_state(start);
     host.render(64);
     EXPECT_EQ(host.state(), start);
+}
+
+TEST(ModuleThreads, InstancesAtDifferentRatesPlayAsIfAlone)
+{
+    const auto piano =
+        platform::read_file(OVRIN_MODULE "/../OvrinData/patches_factory/Keys/Tine Parlour.fxp");
+    ASSERT_TRUE(piano);
+    const auto play = [&](double rate) {
+        OfflineHost host(OVRIN_MODULE, {.sample_rate = rate});
+        host.load_state(std::span(*piano).subspan(60));
+        for (const int key : {48, 55, 64}) host.note(0, key, 100, std::int64_t(0.5 * rate));
+        return host.render(std::int64_t(rate));
+    };
+    const double rates[] = {44100., 48000., 96000.};
+    std::vector<Audio> alone;
+    std::vector<std::future<Audio>> together;
+    for (const double rate : rates) alone.push_back(play(rate));
+    for (const double rate : rates) together.push_back(std::async(std::launch::async, play, rate));
+    for (std::size_t i = 0; i < std::size(rates); ++i)
+        EXPECT_TRUE(together[i].get() == alone[i]) << "at " << rates[i] << " Hz";
 }
