@@ -21,7 +21,8 @@ struct Stereo
     float peak(std::size_t from = 0, std::size_t to = SIZE_MAX) const
     {
         float highest = 0.f;
-        for (std::size_t i = from; i < std::min(to, size()); ++i)
+        to = std::min(to, size());
+        for (std::size_t i = from; i < to; ++i)
             highest = std::max({highest, std::abs(left[i]), std::abs(right[i])});
         return highest;
     }

@@ -79,7 +79,9 @@ TEST_F(Patches, AreReadyToPlay)
             EXPECT_LT(high.peak(held, held + 0.01),
                       2. * std::max(high.peak(moves ? 0.1 : held - 0.1, held), unheard))
                 << keys[k];
-            if (has_pitch && keys[k] == 60) EXPECT_NEAR(cents_off(heard, 60, 0.4, 0.9), 0., 16.);
+            if (has_pitch && keys[k] == 60) {
+                EXPECT_NEAR(cents_off(heard, 60, 0.4, 0.9), 0., 16.);
+            }
         }
         EXPECT_NEAR(mean, -19.5, 3.);
         const auto [lowest, highest] = std::minmax_element(std::begin(loud), std::end(loud));
@@ -95,7 +97,9 @@ TEST_F(Patches, AreReadyToPlay)
         const double core = double(std::clock() - began) / CLOCKS_PER_SEC / 3.;
         const float peak = heard.peak();
         EXPECT_LT(peak, 1.f);
-        if (category == "Pads") EXPECT_GT(width(heard), -10.);
+        if (category == "Pads") {
+            EXPECT_GT(width(heard), -10.);
+        }
 
         constexpr double longest = 15.;
         double rings = 0.;
