@@ -1,35 +1,49 @@
 #include "module.h"
 
-#include <dlfcn.h>
+#include "platform/files.h"
+
 #include <stdexcept>
+#include <vector>
+
+namespace fs = std::filesystem;
 
 namespace host
 {
-static std::filesystem::path library_of(const std::filesystem::path& module)
+// The files that bear a bundle's name in its folders, one for each system and kind of processor.
+static std::vector<fs::path> libraries_of(const fs::path& module)
 {
-    if (!std::filesystem::is_directory(module)) return module;
-    const std::string name = std::filesystem::canonical(module).stem().string() + ".so";
-    for (const auto& folder : std::filesystem::directory_iterator(module / "Contents"))
-        if (folder.path().filename().string().ends_with("-linux")) return folder.path() / name;
-    throw std::runtime_error(module.string() + " has no library for this system");
+    if (!fs::is_directory(module)) return {module};
+    std::vector<fs::path> files;
+    for (const auto& file : fs::recursive_directory_iterator(fs::canonical(module) / "Contents"))
+        if (file.is_regular_file() && file.path().stem() == fs::canonical(module).stem())
+            files.push_back(file.path());
+    return files;
 }
 
-Module::Module(const std::filesystem::path& path)
+Module::Module(const fs::path& path)
 {
-    // Never unloaded: sanitizers name the functions of a leak or race only while the library is there.
-    library = dlopen(library_of(path).c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
-    if (!library) throw std::runtime_error(dlerror());
-    const auto enter = reinterpret_cast<bool (*)(void*)>(dlsym(library, "ModuleEntry"));
-    const auto get_factory =
-        reinterpret_cast<Steinberg::IPluginFactory* (*)()>(dlsym(library, "GetPluginFactory"));
-    if (!enter || !get_factory || !enter(library) || !(plugin_factory = get_factory()))
-        throw std::runtime_error(path.string() + " is no VST 3 module");
+    std::string why_not = "is no VST 3 module";
+    for (const auto& file : libraries_of(path)) // this system loads its own only
+        if (library.emplace(file, &why_not); *library) break;
+    bool (*enter)(void*) = nullptr;
+    bool (*initialise)() = nullptr;
+    Steinberg::IPluginFactory* (*get_factory)() = nullptr;
+    if (library) {
+        library->bind(enter, "ModuleEntry");
+        library->bind(initialise, "InitDll");
+        library->bind(get_factory, "GetPluginFactory");
+    }
+    const bool entered = enter ? enter(this) : initialise && initialise();
+    if (!entered || !get_factory || !(plugin_factory = get_factory()))
+        throw std::runtime_error(platform::path_to_utf8(path) + ": " + why_not);
 }
 
 Module::~Module()
 {
     plugin_factory->release();
-    if (const auto leave = reinterpret_cast<bool (*)()>(dlsym(library, "ModuleExit"))) leave();
-    dlclose(library);
+    bool (*leave)() = nullptr;
+    library->bind(leave, "ModuleExit");
+    if (!leave) library->bind(leave, "ExitDll");
+    if (leave) leave();
 }
 } // namespace host

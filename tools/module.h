@@ -1,8 +1,11 @@
 #pragma once
 
+#include "platform/library.h"
+
 #include "pluginterfaces/base/ipluginbase.h"
 
 #include <filesystem>
+#include <optional>
 
 namespace host
 {
@@ -17,7 +20,7 @@ public:
     Steinberg::IPluginFactory& factory() { return *plugin_factory; }
 
 private:
-    void* library;
-    Steinberg::IPluginFactory* plugin_factory;
+    std::optional<platform::Library> library;
+    Steinberg::IPluginFactory* plugin_factory = nullptr;
 };
 } // namespace host

@@ -1,7 +1,5 @@
 #include "engine/patch_loader_thread.h"
 
-#include "platform/threads.h"
-
 PatchLoaderThread::PatchLoaderThread(std::function<void()> load)
     : load(std::move(load)), thread([this] { run(); })
 {
@@ -19,10 +17,8 @@ void PatchLoaderThread::run()
 {
     platform::begin_background_thread("ovrin patches");
     const FlushDenormals flush; // effects compute their first coefficients here
-    unsigned seen = 0;
     while (true) {
-        signal.wait(seen);
-        seen = signal;
+        signal.wait();
         if (stopping) return;
         load();
     }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/threads.h"
+
 #include <atomic>
 #include <functional>
 #include <thread>
@@ -12,17 +14,13 @@ public:
     ~PatchLoaderThread() { stop(); }
     void stop(); // waits for a load that runs
 
-    void wake()
-    {
-        signal.fetch_add(1);
-        signal.notify_one();
-    }
+    void wake() { signal.raise(); }
 
 private:
     void run();
 
     std::function<void()> load;
-    std::atomic<unsigned> signal{0};
+    platform::Signal signal;
     std::atomic<bool> stopping{false};
     std::thread thread;
 };

@@ -1,11 +1,19 @@
 #pragma once
 
+#include "platform/dialogs.h"
+
+#include <memory>
 #include <optional>
 #include <string>
 
 // The system's side of PlatformDialogs.
 namespace platform
 {
+// A box that waits for the user, and the answer as from PlatformDialogs::askYesNo. Nothing on desktops
+// without one and on threads that show no windows.
+std::optional<int> show_message_box(PlatformDialogs::Kind, const std::string& message,
+                                    const std::string& title);
+
 void write_to_error_stream(const std::string& text); // leaves the text out where it would have to wait
 void open_with_desktop(const std::string& target);
 
@@ -19,8 +27,7 @@ public:
     std::optional<std::string> answer(); // nothing yet, then the path, or an empty text when it was cancelled
 
 private:
-    int process = -1;
-    int output = -1;
-    std::string path;
+    struct State;
+    std::shared_ptr<State> state;
 };
 } // namespace platform

@@ -18,17 +18,6 @@ template <typename Buffer> std::optional<Buffer> read_whole(const fs::path& path
 }
 }
 
-fs::path platform::path_from_utf8(std::string_view text)
-{
-    return fs::path(std::u8string(text.begin(), text.end()));
-}
-
-std::string platform::path_to_utf8(const fs::path& path)
-{
-    const auto text = path.u8string();
-    return {text.begin(), text.end()};
-}
-
 std::optional<std::vector<std::byte>> platform::read_file(const fs::path& path, std::size_t limit)
 {
     return read_whole<std::vector<std::byte>>(path, limit);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <string>
 
 // A shared library that may be installed on the system, bound at run time by the names of its functions.
@@ -9,7 +10,8 @@ class Library
 {
 public:
     // Looks for the name with the system's own prefix and ending in its usual library folders.
-    explicit Library(const std::string& name);
+    explicit Library(const char* name);
+    explicit Library(const std::filesystem::path& file, std::string* why_not = nullptr);
     ~Library();
     Library(const Library&) = delete;
     Library& operator=(const Library&) = delete;

@@ -25,26 +25,26 @@ static const PluginFactory::Class classes[] = {
 };
 
 extern "C" {
-SMTG_EXPORT_SYMBOL IPluginFactory* PLUGIN_API GetPluginFactory()
+IPluginFactory* PLUGIN_API GetPluginFactory()
 {
     static PluginFactory factory(maker, classes);
     factory.addRef();
     return &factory;
 }
 
-SMTG_EXPORT_SYMBOL bool InitDll()
+bool InitDll()
 {
     return true;
 }
-SMTG_EXPORT_SYMBOL bool ExitDll()
+bool ExitDll()
 {
     return true;
 }
-SMTG_EXPORT_SYMBOL bool ModuleEntry(void*)
+bool ModuleEntry(void*)
 {
     return true;
 }
-SMTG_EXPORT_SYMBOL bool ModuleExit()
+bool ModuleExit()
 {
     return true;
 }

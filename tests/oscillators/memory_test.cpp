@@ -1,28 +1,10 @@
+#include "../support/memory_calls.h"
 #include "../support/oscillator_player.h"
 
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <new>
 #include <thread>
-
-// What the system is asked for.
-static std::atomic<int> allocations{0};
-
-void* operator new(std::size_t size, std::align_val_t alignment)
-{
-    ++allocations;
-    const std::size_t unit = std::size_t(alignment);
-    return std::aligned_alloc(unit, (size + unit - 1) / unit * unit);
-}
-void operator delete(void* memory, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, std::size_t, std::align_val_t) noexcept
-{
-    std::free(memory);
-}
 
 namespace
 {
@@ -30,13 +12,13 @@ TEST(OscillatorMemory, is_there_before_the_first_note)
 {
     OscillatorPlayer player(ot_classic);
     reserve_oscillators(ot_classic, 20);
-    const int before = allocations;
+    memory_calls = 0;
     for (int round = 0; round < 2; ++round) {
         std::unique_ptr<Oscillator> notes[20];
         for (auto& note : notes)
             note = create_oscillator(ot_classic, &player.storage, &player.slot, player.values);
     }
-    EXPECT_EQ(allocations, before);
+    EXPECT_EQ(memory_calls, 0);
 }
 
 // Each block goes to one thread at a time, or the numbers written into them would mix.

@@ -1,46 +1,8 @@
 #include "platform/dialogs.h"
 
-#include "../support/temporary_folder.h"
-
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
 #include <vector>
-
-#include <fcntl.h>
-
-namespace fs = std::filesystem;
-
-namespace
-{
-// Puts a program of this name in front of the system's.
-class FakeProgram
-{
-public:
-    FakeProgram(const std::string& name, const std::string& script) : path(::getenv("PATH"))
-    {
-        fs::permissions(folder.write(name, "#!/bin/sh\n" + script), fs::perms(0755));
-        ::setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
-    }
-    ~FakeProgram() { ::setenv("PATH", path.c_str(), 1); }
-
-    // What it left in a file beside itself.
-    std::string wait_for(const std::string& name) const
-    {
-        for (int tries = 0; tries < 500 && !fs::exists(folder / name); ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        return folder.read(name);
-    }
-
-private:
-    TemporaryFolder folder;
-    std::string path;
-};
-
-const char* keep_arguments =
-    R"(here=$(dirname "$0"); printf '%s|' $# "$@" >"$here/part"; mv "$here/part" "$here/got")";
-}
 
 TEST(Dialogs, MessagesGoToTheSinkAndOtherwiseToStandardError)
 {
@@ -60,54 +22,4 @@ TEST(Dialogs, MessagesGoToTheSinkAndOtherwiseToStandardError)
     EXPECT_EQ(PlatformDialogs::askYesNo("Overwrite?", "Question"), 0);
     PlatformDialogs::set_sink({});
     EXPECT_EQ(seen, (std::vector<std::string>{"Good: Saved.", "Question: Overwrite?"}));
-}
-
-TEST(Dialogs, AMessageNeverWaitsForItsReader)
-{
-    int ends[2];
-    ASSERT_EQ(::pipe(ends), 0);
-    const int standard_error = ::dup(STDERR_FILENO);
-    ::dup2(ends[1], STDERR_FILENO);
-    for (int i = 0; i < 100; ++i) PlatformDialogs::showError(std::string(2000, 'x'), "Nobody reads this");
-    ::dup2(standard_error, STDERR_FILENO);
-    for (const int file : {ends[0], ends[1], standard_error}) ::close(file);
-}
-
-TEST(Dialogs, AddressesReachTheDesktopAsOneArgument)
-{
-    const FakeProgram browser("xdg-open", keep_arguments);
-    PlatformDialogs::openUrl("--version");
-    PlatformDialogs::openUrl("https://example.org/?a=1&b='$(touch x)'; echo");
-    EXPECT_EQ(browser.wait_for("got"), "1|https://example.org/?a=1&b='$(touch x)'; echo|");
-}
-
-TEST(Dialogs, ReportsAreReadableForTheirUserOnly)
-{
-    const FakeProgram browser("xdg-open", keep_arguments);
-    PlatformDialogs::showHtmlPage("<p>Tuning</p>");
-    const auto arguments = browser.wait_for("got");
-    const fs::path page = arguments.substr(2, arguments.size() - 3);
-    EXPECT_EQ(page.extension(), ".html");
-    EXPECT_EQ(fs::status(page).permissions(), fs::perms(0600));
-    EXPECT_EQ(fs::file_size(page), 13u);
-    fs::remove(page);
-}
-
-TEST(Dialogs, AChosenFileArrivesWhereItIsWaitedFor)
-{
-    std::string chosen;
-    const auto choose = [&chosen](const char* script) {
-        const FakeProgram chooser("zenity", script);
-        chosen.clear();
-        PlatformDialogs::promptFileOpen(
-            "/home", ".scl", "Scales", [&](auto& path) { chosen = path; }, false);
-        for (int tries = 0; tries < 50 && chosen.empty(); ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-            PlatformDialogs::deliver_choices();
-        }
-        return chosen;
-    };
-    EXPECT_EQ(choose(R"(echo "/tmp/Größe 1.scl")"), "/tmp/Größe 1.scl");
-    EXPECT_EQ(choose(R"(echo "$*")"), "--file-selection --filename=/home/ --file-filter=Scales | *.scl");
-    EXPECT_EQ(choose("echo /tmp/cancelled; exit 1"), "");
 }

@@ -3,6 +3,7 @@
 #include "common/storage/storage.h"
 #include "platform/dialogs.h"
 
+#include "../support/disk_trouble.h"
 #include "../support/temporary_folder.h"
 
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 #include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
 
+#include "../support/disk_trouble.h"
 #include "../support/temporary_folder.h"
 
 #include <gmock/gmock.h>
@@ -47,7 +48,7 @@ TEST(Text, JudgesWhatWasTyped)
 
 TEST(FileNames, StayInTheirFolder)
 {
-    EXPECT_EQ(file_in_folder("/maps", "Größe 1.5", ".xml"), "/maps/Größe 1.5.xml");
+    EXPECT_EQ(file_in_folder("/maps", "Größe 1.5", ".xml"), platform::path_from_utf8("/maps/Größe 1.5.xml"));
     for (const char* name : {"", ".", "..", "../x", "a/b", "a\\b", "/etc/passwd", "a\nb"})
         EXPECT_EQ(file_in_folder("/maps", name, ".xml"), std::nullopt) << name;
 
@@ -136,6 +137,7 @@ TEST_F(Lists, WavetablesAreSortedWithinTheirCategories)
 
 TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
 {
+    if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
     make({"user/A/1.fxp", "user/B/2.fxp", "user/C/3.fxp"});
     fs::create_directory_symlink("..", folder / "user/A/up");
     fs::create_directory_symlink("../B", folder / "user/A/B");

@@ -63,6 +63,7 @@ TEST_F(Preferences, AreMergedWithWhatAnotherProgramWrote)
 
 TEST_F(Preferences, AFailedChangeIsToldAndLeavesTheFile)
 {
+    if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
     ASSERT_TRUE(UserDefaults::set_string(*storage, "skin", "old"));
     const auto fails = [&] {
         EXPECT_FALSE(UserDefaults::set_string(*storage, "skin", "new"));

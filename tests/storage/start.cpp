@@ -1,10 +1,13 @@
 #include "common/storage/factory_configuration.h"
 #include "common/storage/user_defaults.h"
+#include "platform/files.h"
 
 #include "instance.h"
 
-#include <cstdio>
 #include <cstdlib>
+#include <fstream>
+
+namespace fs = std::filesystem;
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -73,28 +76,27 @@ TEST_F(Start, ThePreferenceMovesTheUserFolderButNotItself)
 
 TEST_F(Start, FoldersBesideTheModuleComeFirst)
 {
-    if (std::getenv("OVRIN_TELL_FOLDERS")) { // this is the copy of the program that the test runs below
+    const auto program = platform::module_file();
+    if (program.stem() == "copy") { // which the test runs below
         const OvrinStorage storage;
-        std::printf("%s\n%s\n", storage.data_path.c_str(), storage.user_data_path.c_str());
+        std::ofstream(program.parent_path() / "told", std::ios::binary) << storage.data_path << "\n"
+                                                                        << storage.user_data_path;
         return;
     }
-    const auto program = folder / "program";
+    const auto copy = (folder / "copy").replace_extension(program.extension());
     const auto folders = [&] {
-        std::string text(4096, 0);
-        const std::string command = "OVRIN_TELL_FOLDERS=1 HOME=" + folder.path().string() +
-                                    " XDG_DATA_HOME= " + program.string() +
-                                    " --gtest_filter=*FoldersBesideTheModule* 2>/dev/null";
-        FILE* output = ::popen(command.c_str(), "r");
-        text.resize(std::fread(text.data(), 1, text.size(), output));
-        ::pclose(output);
-        return text;
+        EXPECT_EQ(std::system((copy.string() + " --gtest_filter=*FoldersBesideTheModule*").c_str()), 0);
+        return folder.read("told");
     };
-    const std::string here = folder.path().string();
-    std::filesystem::copy_file("/proc/self/exe", program);
+    const auto expected = [](const fs::path& data, const fs::path& user) {
+        return platform::path_to_utf8(data / "") + "\n" + platform::path_to_utf8(user);
+    };
+    fs::copy_file(program, copy);
     folder.write("OvrinData", "a file of that name is no folder");
-    EXPECT_THAT(folders(), HasSubstr(here + "/.local/share/Ovrin/\n" + here + "/Documents/Ovrin\n"));
-    std::filesystem::remove(folder / "OvrinData");
-    std::filesystem::create_directory(folder / "OvrinData");
-    std::filesystem::create_directory(folder / "OvrinUserData");
-    EXPECT_THAT(folders(), HasSubstr(here + "/OvrinData/\n" + here + "/OvrinUserData\n"));
+    EXPECT_EQ(folders(),
+              expected(platform::local_data_folder() / "Ovrin", platform::documents_folder() / "Ovrin"));
+    fs::remove(folder / "OvrinData");
+    fs::create_directory(folder / "OvrinData");
+    fs::create_directory(folder / "OvrinUserData");
+    EXPECT_EQ(folders(), expected(folder / "OvrinData", folder / "OvrinUserData"));
 }

@@ -57,7 +57,7 @@ TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndIndex)
 
 TEST_F(WavetableRequests, AFileMakesItsOscillatorPlayIt)
 {
-    osc.wt.request.load((folder / "dropped/Größe 1.5.wt").string());
+    osc.wt.request.load(platform::path_to_utf8(folder / "dropped/Größe 1.5.wt"));
     storage->finish_wavetable_loads();
     EXPECT_EQ(sound(osc), 9000);
     EXPECT_EQ(osc.wt.current_id, -1);
@@ -107,6 +107,7 @@ TEST_F(WavetableRequests, ExportsNeverReplaceAFile)
     EXPECT_EQ(exported, folder.read("user/Exported Wavetables/Saw.wav"));
     EXPECT_GE(id_of("Saw_1"), 0);
     EXPECT_THAT(take_messages(), ElementsAre(EndsWith("Saw.wav"), EndsWith("Saw_1.wav")));
+    if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
     {
         const FullDisk disk(50);
         storage->export_wavetable_wav("Full", osc.wt);

@@ -1,17 +1,23 @@
 #include "memory_calls.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <cstdlib>
 #include <new>
 
 thread_local int memory_calls = 0;
 
+// The block that malloc gave lies around the aligned memory, with its own address just before that.
 void* operator new(std::size_t size, std::align_val_t alignment)
 {
     ++memory_calls;
     const auto unit = std::size_t(alignment);
-    if (void* memory = std::aligned_alloc(unit, (size + unit - 1) / unit * unit)) return memory;
-    throw std::bad_alloc();
+    void* block = std::malloc(size + unit + sizeof(void*));
+    if (!block) throw std::bad_alloc();
+    void** memory =
+        reinterpret_cast<void**>((std::uintptr_t(block) + sizeof(void*) + unit - 1) / unit * unit);
+    memory[-1] = block;
+    return memory;
 }
 
 void* operator new(std::size_t size)
@@ -22,7 +28,7 @@ void* operator new(std::size_t size)
 void operator delete(void* memory) noexcept
 {
     ++memory_calls;
-    std::free(memory);
+    if (memory) std::free(static_cast<void**>(memory)[-1]);
 }
 
 void operator delete(void* memory, std::size_t) noexcept

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <csignal>
+#include "platform/files.h"
+
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <sstream>
 #include <string>
-
-#include <stdlib.h>
-#include <sys/resource.h>
-#include <unistd.h>
 
 // A folder of its own for one test, gone afterwards.
 class TemporaryFolder
@@ -16,8 +14,9 @@ class TemporaryFolder
 public:
     TemporaryFolder()
     {
-        std::string name = (std::filesystem::temp_directory_path() / "ovrin-test.XXXXXX").string();
-        root = ::mkdtemp(name.data());
+        std::random_device random;
+        do root = std::filesystem::temp_directory_path() / ("ovrin-test." + std::to_string(random()));
+        while (!std::filesystem::create_directory(root));
         std::filesystem::permissions(root, std::filesystem::perms(0777));
     }
     ~TemporaryFolder()
@@ -27,20 +26,24 @@ public:
     }
     TemporaryFolder(const TemporaryFolder&) = delete;
 
-    std::filesystem::path operator/(const std::filesystem::path& name) const { return root / name; }
+    std::filesystem::path operator/(std::string_view name) const
+    {
+        return root / platform::path_from_utf8(name);
+    }
     const std::filesystem::path& path() const { return root; }
 
     // Makes the folders that it needs.
-    std::filesystem::path write(const std::filesystem::path& name, const std::string& text) const
+    std::filesystem::path write(std::string_view name, const std::string& text) const
     {
-        std::filesystem::create_directories((root / name).parent_path());
-        std::ofstream(root / name, std::ios::binary) << text;
-        return root / name;
+        const auto path = *this / name;
+        std::filesystem::create_directories(path.parent_path());
+        std::ofstream(path, std::ios::binary) << text;
+        return path;
     }
-    std::string read(const std::filesystem::path& name) const
+    std::string read(std::string_view name) const
     {
         std::ostringstream text;
-        text << std::ifstream(root / name, std::ios::binary).rdbuf();
+        text << std::ifstream(*this / name, std::ios::binary).rdbuf();
         return text.str();
     }
     std::size_t files() const
@@ -53,48 +56,4 @@ public:
 
 private:
     std::filesystem::path root;
-};
-
-// While it lives, this file or what lies in this folder can't be changed: not by root either.
-class ReadOnly
-{
-public:
-    explicit ReadOnly(const std::filesystem::path& path)
-        : path(path), before(std::filesystem::status(path).permissions())
-    {
-        std::filesystem::permissions(path, std::filesystem::perms(0555));
-        if (user == 0) (void)!::seteuid(65534);
-    }
-    ~ReadOnly()
-    {
-        if (user == 0) (void)!::seteuid(0);
-        std::filesystem::permissions(path, before);
-    }
-
-private:
-    std::filesystem::path path;
-    std::filesystem::perms before;
-    uid_t user = ::geteuid();
-};
-
-// While it lives, no file can grow beyond so many bytes, as on a disk that is full.
-class FullDisk
-{
-public:
-    explicit FullDisk(rlim_t bytes)
-    {
-        handler = std::signal(SIGXFSZ, SIG_IGN);
-        ::getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small{bytes, before.rlim_max};
-        ::setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk()
-    {
-        ::setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, handler);
-    }
-
-private:
-    rlimit before;
-    void (*handler)(int);
 };

@@ -12,7 +12,7 @@ TEST_F(FrontEnd, StartsWithItsBusesAndTheHostsName)
         for (int32 i = 0; i < processor.getBusCount(media, direction); ++i) {
             BusInfo info;
             ASSERT_EQ(processor.getBusInfo(media, direction, i, info), kResultOk);
-            for (const char16_t* c = info.name; *c; ++c) buses += char(*c);
+            for (const TChar* c = info.name; *c; ++c) buses += char(*c);
             buses += " " + std::to_string(info.channelCount) + (info.busType == kAux ? " aux; " : "; ");
         }
     EXPECT_EQ(buses, "SideChain In 2 aux; Stereo Out 2; Scene A Out 2; Scene B Out 2; MIDI In 16; ");

@@ -59,11 +59,15 @@ TEST_F(FrontEnd, TextsTravelBothWays)
 TEST(HostText, KeepsEveryCharacterThatFits)
 {
     String128 field;
+    const auto written = [&field] {
+        const std::basic_string_view<TChar> text(field);
+        return std::u16string(text.begin(), text.end());
+    };
     vst3::writeText("a é € 𝄞 \xFF", field);
-    EXPECT_EQ(std::u16string(field), u"a é € 𝄞 \xFFFD");
+    EXPECT_EQ(written(), u"a é € 𝄞 \xFFFD");
     EXPECT_EQ(vst3::readText(field), "a é € 𝄞 \xEF\xBF\xBD");
     vst3::writeText(std::string(126, 'x') + "𝄞", field); // its two halves stay together
-    EXPECT_EQ(std::u16string(field), std::u16string(126, u'x'));
+    EXPECT_EQ(written(), std::u16string(126, u'x'));
 }
 
 TEST_F(FrontEnd, MidiControllersAreMappedToParameters)

@@ -4,7 +4,6 @@
 #include "common/wavetable/wavetable_file.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
-#include "platform/threads.h"
 
 #include <algorithm>
 #include <chrono>
@@ -29,19 +28,13 @@ WavetableLoader::WavetableLoader(OvrinStorage& storage) : storage(storage), thre
 WavetableLoader::~WavetableLoader()
 {
     stopping = true;
-    wake();
+    signal.raise();
     thread.join();
 }
 
 OscillatorStorage& WavetableLoader::oscillator(int n)
 {
     return storage.get_patch().scene[n / n_oscs].osc[n % n_oscs];
-}
-
-void WavetableLoader::wake()
-{
-    signal.fetch_add(1);
-    signal.notify_one();
 }
 
 // ---- The control step's side
@@ -62,7 +55,7 @@ void WavetableLoader::control_step()
             has_work |= delivery.state == Delivery::placed;
         }
     }
-    if (has_work) wake();
+    if (has_work) signal.raise();
 }
 
 void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
@@ -110,8 +103,7 @@ bool WavetableLoader::is_idle()
 void WavetableLoader::run()
 {
     platform::begin_background_thread("ovrin wavetable");
-    for (unsigned seen = 0; !stopping; signal.wait(seen)) {
-        seen = signal;
+    for (; !stopping; signal.wait()) {
         for (int n = 0; n < count && !stopping; ++n) {
             Delivery& delivery = deliveries[n];
             if (delivery.state == Delivery::placed) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/patch/records.h"
+#include "platform/threads.h"
 
 #include <array>
 #include <atomic>
@@ -45,13 +46,12 @@ private:
     OscillatorStorage& oscillator(int n);
     bool is_idle();
     void place(Delivery&, OscillatorStorage&);
-    void wake();
     void run();
     void load(Delivery&, WavetableRequest&);
 
     OvrinStorage& storage;
     std::array<Delivery, count> deliveries;
-    std::atomic<unsigned> signal{0}; // raised by the control step
+    platform::Signal signal; // raised by the control step
     std::atomic<bool> stopping{false};
     std::thread thread;
 };

@@ -63,6 +63,11 @@ void leave_running(pid_t process)
 }
 }
 
+std::optional<int> platform::show_message_box(PlatformDialogs::Kind, const std::string&, const std::string&)
+{
+    return {};
+}
+
 void platform::write_to_error_stream(const std::string& text)
 {
     // A pipe with room takes this much at once; one that nobody reads must not hold up whoever has a message.
@@ -76,6 +81,13 @@ void platform::open_with_desktop(const std::string& target)
 {
     leave_running(start({"xdg-open", target}, -1));
 }
+
+struct platform::FileChooser::State
+{
+    pid_t process;
+    int output;
+    std::string path;
+};
 
 bool platform::FileChooser::open(const std::string& folder, const std::string& extension,
                                  const std::string& description, bool choose_folder)
@@ -98,11 +110,13 @@ bool platform::FileChooser::open(const std::string& folder, const std::string& e
     int ends[2];
     if (::pipe2(ends, O_CLOEXEC) != 0) return false;
     ::fcntl(ends[0], F_SETFL, O_NONBLOCK);
-    process = start(zenity, ends[1]);
+    pid_t process = start(zenity, ends[1]);
     if (process < 0) process = start(kdialog, ends[1]);
     ::close(ends[1]);
-    output = ends[0];
-    if (process < 0) ::close(output);
+    if (process >= 0)
+        state = std::make_shared<State>(process, ends[0]);
+    else
+        ::close(ends[0]);
     return process >= 0;
 }
 
@@ -110,11 +124,12 @@ std::optional<std::string> platform::FileChooser::answer()
 {
     char part[1024];
     ssize_t size;
-    while ((size = ::read(output, part, sizeof part)) > 0) path.append(part, std::size_t(size));
+    while ((size = ::read(state->output, part, sizeof part)) > 0) state->path.append(part, std::size_t(size));
     if (size < 0 && (errno == EAGAIN || errno == EINTR)) return {};
     int status = 0;
-    if (::waitpid(process, &status, WNOHANG) == 0) return {}; // it has closed its output and is about to end
-    ::close(output);
-    if (path.ends_with('\n')) path.pop_back();
-    return WIFEXITED(status) && WEXITSTATUS(status) == 0 ? path : std::string();
+    if (::waitpid(state->process, &status, WNOHANG) == 0)
+        return {}; // it has closed its output and is about to end
+    ::close(state->output);
+    if (state->path.ends_with('\n')) state->path.pop_back();
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0 ? state->path : std::string();
 }

@@ -69,6 +69,16 @@ std::error_code replace_file(const fs::path& target, std::span<const std::byte> 
 }
 }
 
+fs::path platform::path_from_utf8(std::string_view text)
+{
+    return text;
+}
+
+std::string platform::path_to_utf8(const fs::path& path)
+{
+    return path.native();
+}
+
 bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes, std::error_code* why)
 {
     std::error_code unresolved;

@@ -4,9 +4,16 @@
 
 namespace platform
 {
-Library::Library(const std::string& name)
-    : handle(dlopen(("lib" + name + ".so").c_str(), RTLD_NOW | RTLD_LOCAL))
+Library::Library(const char* name)
+    : handle(dlopen((std::string("lib") + name + ".so").c_str(), RTLD_NOW | RTLD_LOCAL))
 {
+}
+
+// Never unloaded: sanitizers name the functions of a leak or race only while the library is there.
+Library::Library(const std::filesystem::path& file, std::string* why_not)
+    : handle(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE))
+{
+    if (!handle && why_not) *why_not = dlerror();
 }
 
 Library::~Library()
