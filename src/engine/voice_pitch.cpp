@@ -98,8 +98,7 @@ float OvrinVoice::oscillator_pitch(int i) const
     const int lowest = -256, highest = 254;
     int n = std::min(std::max(int(std::floor(base)), lowest), highest);
     const float from = base - float(n);
-    float target =
-        ratio(n) + from * (ratio(n + 1) - ratio(n)) + offset * 10.f / float(Tunings::midi_0_frequency);
+    float target = ratio(n) + from * (ratio(n + 1) - ratio(n)) + offset * 10.f / float(midi_0_frequency);
     if (target < 0.f) target = 0.01f;
     while (n < highest && ratio(n + 1) <= target) ++n;
     while (n > lowest && ratio(n) > target) --n;

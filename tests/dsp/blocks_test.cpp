@@ -33,18 +33,6 @@ TEST(BlockOps, clipping_and_peaks)
     EXPECT_EQ(get_absmax_block(in, 0), 0.f);
 }
 
-TEST(BlockOps, mid_and_side_lead_back_to_left_and_right)
-{
-    float left[4] = {1.f, 0.f, 0.5f, -1.f}, right[4] = {1.f, 1.f, -0.5f, 0.f};
-    encode_mid_side_block(left, right, left, right, 1);
-    EXPECT_EQ(left[0], 1.f); // the same on both sides: all mid
-    EXPECT_EQ(right[0], 0.f);
-    EXPECT_EQ(right[2], 0.5f); // opposite: all side
-    decode_mid_side_block(left, right, left, right, 1);
-    const float expected_left[4] = {1.f, 0.f, 0.5f, -1.f};
-    for (int i = 0; i < 4; ++i) EXPECT_EQ(left[i], expected_left[i]);
-}
-
 TEST(BlockOps, samples_of_16_bits)
 {
     const float in[7] = {1.f, -1.f, 0.99999f, -0.00009f, 0.5f, 7.f, -7.f};

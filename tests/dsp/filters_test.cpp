@@ -69,7 +69,6 @@ TEST(BiquadFilter, responses)
         {"high-pass passes", [=](auto& f) { f.coeff_highpass(at, 0.7071); }, 0.45, 0., 0.05},
         {"high-pass cutoff", [=](auto& f) { f.coeff_highpass(at, 0.7071); }, 0.05, -3.01, 0.02},
         {"high-pass slope", [=](auto& f) { f.coeff_highpass(at, 0.7071); }, 0.005, -40., 0.3},
-        {"all-pass", [=](auto& f) { f.coeff_allpass(at, 1.3); }, 0.05, 0., 0.01},
         {"corrected low-pass passes", [=](auto& f) { f.coeff_lowpass_corrected(at, 0.7071); }, 0.002, 0.,
          0.01},
         {"corrected low-pass near its end", [=](auto& f) { f.coeff_lowpass_corrected(at, 0.7071); }, 0.49,
@@ -84,7 +83,6 @@ TEST(BiquadFilter, responses)
         {"low-pass above half the rate", [](auto& f) { f.coeff_lowpass(3.2, 0.7); }, 0.3, 0., 0.001},
         {"corrected one above half the rate", [](auto& f) { f.coeff_lowpass_corrected(3.2, 0.7); }, 0.3, 0.,
          0.001},
-        {"all-pass above half the rate", [](auto& f) { f.coeff_allpass(3.2, 0.7); }, 0.3, 0., 0.001},
     };
     for (const auto& c : cases)
         EXPECT_NEAR(decibels(response(made(c.make), c.frequency)), c.expected, c.tolerance) << c.name;
@@ -96,7 +94,7 @@ TEST(BiquadFilter, one_sample_at_a_time_is_the_same_filter)
         f.coeff_lowpass(0.3, 2.);
         f.coeff_lowpass(1.3, 1.); // gliding meanwhile
     };
-    auto blocks = made(make), samples = made(make), mono = made(make), mono_samples = made(make);
+    auto blocks = made(make), samples = made(make), mono = made(make);
     float left[BLOCK_SIZE], right[BLOCK_SIZE], alone[BLOCK_SIZE];
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         left[i] = alone[i] = float(i % 7) - 3.f;
@@ -108,12 +106,10 @@ TEST(BiquadFilter, one_sample_at_a_time_is_the_same_filter)
     blocks.process_block(expected_left, expected_right);
     mono.process_block_mono(alone);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
-        const float single = mono_samples.process_sample(left[i]);
         samples.process_sample(left[i], right[i]);
         ASSERT_FLOAT_EQ(left[i], expected_left[i]);
         ASSERT_FLOAT_EQ(right[i], expected_right[i]);
         ASSERT_FLOAT_EQ(alone[i], expected_left[i]);
-        ASSERT_FLOAT_EQ(single, expected_left[i]);
     }
 }
 

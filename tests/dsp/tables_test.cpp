@@ -102,7 +102,6 @@ TEST(Tables, waveshapers_pass_through_zero_and_end_at_full_scale)
     EXPECT_NEAR(lookup_waveshape(3, 2.f), 0.501, 1e-3); // less room above than below
     EXPECT_NEAR(lookup_waveshape(3, -2.f), -1.726, 1e-3);
     EXPECT_NEAR(lookup_waveshape(4, 8.f), 1., 1e-4);
-    EXPECT_NEAR(lookup_waveshape_fine(4, 1.f), 1., 1e-4);
 }
 
 // A sine read between its samples is the sine at that place: taps, order and fraction are right.

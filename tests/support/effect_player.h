@@ -20,7 +20,7 @@ struct EffectPlayer
         PlatformDialogs::set_sink({});
         storage.set_samplerate(rate);
         storage.temposyncratio = storage.temposyncratio_inv = 1.f; // 120 beats a minute
-        storage.rand_engine.set_seed(1); // every run the same
+        storage.rand_engine.set_seed(1);                           // every run the same
         seed_rand15(1);
         GlobalRandom::seed(1);
         slot.type.value.i = type;

@@ -15,7 +15,7 @@ const Tunings::KeyboardMapping white_keys =
 
 double hertz(const TuningState& tuning, float note)
 {
-    return tuning.note_to_pitch(note) * Tunings::midi_0_frequency;
+    return tuning.note_to_pitch(note) * midi_0_frequency;
 }
 }
 

@@ -59,6 +59,15 @@ std::string repaired_utf8(std::string_view text)
     return result;
 }
 
+void copy_text(char* to, std::size_t size, std::string_view text)
+{
+    std::size_t length = std::min(text.size(), size - 1);
+    if (length < text.size())
+        while (length > 0 && (text[length] & 0xC0) == 0x80) --length;
+    text.copy(to, length);
+    to[length] = '\0';
+}
+
 bool is_valid_name_text(std::string_view text)
 {
     const auto is_control = [](char c) { return static_cast<unsigned char>(c) < ' ' || c == 0x7F; };

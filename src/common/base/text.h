@@ -17,5 +17,12 @@ bool is_valid_utf8(std::string_view text); // well-formed sequences; the code po
 // them.
 std::string repaired_utf8(std::string_view text);
 
+// Into an array of fixed size: as much as there is room for, in whole characters.
+void copy_text(char* to, std::size_t size, std::string_view text);
+template <std::size_t size> void copy_text(char (&to)[size], std::string_view text)
+{
+    copy_text(to, size, text);
+}
+
 // Fit for a name: letters of any script, digits, punctuation and blanks, and not only blanks.
 bool is_valid_name_text(std::string_view text);

@@ -35,13 +35,6 @@ void BiquadFilter::coeff_highpass(double omega, double q)
     set_coefficients(1. + alpha, -2. * c, 1. - alpha, (1. + c) * 0.5, -(1. + c), (1. + c) * 0.5);
 }
 
-void BiquadFilter::coeff_allpass(double omega, double q)
-{
-    if (omega < 0. || omega > pi) return pass_through();
-    const double c = std::cos(omega), alpha = std::sin(omega) / (2. * q);
-    set_coefficients(1. + alpha, -2. * c, 1. - alpha, 1. - alpha, -2. * c, 1. + alpha);
-}
-
 // The numerator keeps some of the treble that an analog filter has at half the rate and the plain form loses.
 // Every high cut has this sound, with 1 dB more at a cutoff in the upper octaves: don't correct it further.
 void BiquadFilter::coeff_lowpass_corrected(double omega, double q)
@@ -191,12 +184,6 @@ void BiquadFilter::process_block(float* left, float* right)
 void BiquadFilter::process_block_mono(float* block)
 {
     run<false>(block, nullptr, BLOCK_SIZE);
-}
-
-float BiquadFilter::process_sample(float x)
-{
-    glide();
-    return filter(x, left_state);
 }
 
 void BiquadFilter::process_sample(float& left_sample, float& right_sample)

@@ -14,7 +14,6 @@ public:
 
     void coeff_lowpass(double omega, double q);
     void coeff_highpass(double omega, double q); // silent above half the rate, where the others pass
-    void coeff_allpass(double omega, double q);
     void coeff_lowpass_corrected(double omega, double q); // falls like an analog one up to half the rate
     void coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain,
                              double base_gain);
@@ -25,7 +24,6 @@ public:
     void process(float* left, float* right, int count); // in place
     void process_block(float* left, float* right);      // 32 samples
     void process_block_mono(float* block);
-    float process_sample(float x); // left channel
     void process_sample(float& left, float& right);
 
     void reset(); // as constructed: no coefficients, no state

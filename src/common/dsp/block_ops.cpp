@@ -48,24 +48,6 @@ void mul_block_scalar(const float* src, float factor, float* dst, int quads)
         dst, quads, [factor](f4 x) { return x * factor; }, src);
 }
 
-void encode_mid_side_block(const float* left, const float* right, float* mid, float* side, int quads)
-{
-    for (int i = 0; i < 4 * quads; i += 4) {
-        const f4 l = f4::load_unaligned(left + i), r = f4::load_unaligned(right + i);
-        ((l + r) * 0.5f).store_unaligned(mid + i);
-        ((l - r) * 0.5f).store_unaligned(side + i);
-    }
-}
-
-void decode_mid_side_block(const float* mid, const float* side, float* left, float* right, int quads)
-{
-    for (int i = 0; i < 4 * quads; i += 4) {
-        const f4 m = f4::load_unaligned(mid + i), s = f4::load_unaligned(side + i);
-        (m + s).store_unaligned(left + i);
-        (m - s).store_unaligned(right + i);
-    }
-}
-
 void hardclip_block(float* block, int quads)
 {
     for_quads(

@@ -12,8 +12,6 @@ void accumulate_block(const float* src, float* dst, int quads);
 void add_block(const float* a, const float* b, float* out, int quads);
 void mul_block(const float* a, const float* b, float* out, int quads);
 void mul_block_scalar(const float* src, float factor, float* dst, int quads);
-void encode_mid_side_block(const float* left, const float* right, float* mid, float* side, int quads);
-void decode_mid_side_block(const float* mid, const float* side, float* left, float* right, int quads);
 void hardclip_block(float* block, int quads);  // to +-1
 void hardclip_block8(float* block, int quads); // to +-8
 void softclip_block(float* block, int quads);

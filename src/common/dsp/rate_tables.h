@@ -6,6 +6,8 @@
 #include <array>
 #include <atomic>
 
+inline constexpr double midi_0_frequency = 8.17579891564371; // Hz; pitches are frequencies divided by it
+
 // The sample rate and everything looked up that depends on it or on the tuning. Each instance has its own,
 // so two instances at different rates never disturb each other. Notes are semitones; ratio 1 is note 0.
 class RateTables
@@ -25,7 +27,7 @@ public:
     // Rebuilds all tables in equal temperament. No audio may run meanwhile.
     void set_rate(float rate);
 
-    // Gives note_to_pitch the pitches of another tuning (frequency / 8.17579891564371 Hz, 512 notes).
+    // Gives note_to_pitch the pitches of another tuning (512 of them).
     // Audio may run: it goes on with the old pitches until all new ones are in place.
     void set_pitches(const std::array<double, notes>& pitches);
 

@@ -17,5 +17,6 @@ SineShapeFunction get_sine_shape_function(int shape)
 
 float shape_from_sin_cos(float sine, float cosine, int shape)
 {
-    return shape >= 0 && shape < sine_shape_count ? get_sine_shape_function(shape)(sine, cosine).first() : 0.f;
+    return shape >= 0 && shape < sine_shape_count ? get_sine_shape_function(shape)(sine, cosine).first()
+                                                  : 0.f;
 }

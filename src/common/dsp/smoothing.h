@@ -34,8 +34,8 @@ template <class T> struct OnePoleLag
     }
     T process() { return value = coefficient * target + complement * value; }
 
-    // As many steps as there are samples in the block, which gets the value before each of them. Done four at a
-    // time: the distance to the target just shrinks by the same factor from sample to sample.
+    // As many steps as there are samples in the block, which gets the value before each of them. Done four at
+    // a time: the distance to the target just shrinks by the same factor from sample to sample.
     template <int count> void process_block(float (&values)[count])
     {
         const float c = float(complement), c2 = c * c;

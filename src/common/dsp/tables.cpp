@@ -132,8 +132,3 @@ float lookup_waveshape(int type, float x)
     if (position < 1.f) return -1.f;
     return interpolate(tables.shapes[type], position);
 }
-
-float lookup_waveshape_fine(int type, float x)
-{
-    return interpolate(tables.shapes[type], x * 256.f + 512.f);
-}

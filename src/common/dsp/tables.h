@@ -9,16 +9,12 @@ float db_to_linear(float db); // limited to -384 to 127
 float portamento_curve_exp(float progress);
 float portamento_curve_log(float progress);
 
-inline constexpr float db_minus_60_amplitude = 0.001f;
-inline constexpr float db_minus_96_amplitude = 1.5848931e-5f;
-
 // Waveshaper rows by type: 0 off, 1 soft, 2 hard, 3 asymmetric, 4 sine, 5 digital; x = (i - 512) / 32.
 extern const float (&waveshapers)[6][1024];
-float lookup_waveshape(int type, float x);      // +-1 outside -16 to 16
-float lookup_waveshape_fine(int type, float x); // x = (i - 512) / 256, repeating outside
+float lookup_waveshape(int type, float x); // +-1 outside -16 to 16
 
 // Windowed-sinc rows for a fraction of r / 256 of a sample.
-extern const float (&sinc_table)[257][24];          // 12 taps, then their deltas x 2^-16 to the next row; aligned
+extern const float (&sinc_table)[257][24]; // 12 taps, then their deltas x 2^-16 to the next row; aligned
 extern const float (&sinc_table_delay)[257][12];    // 12 taps with a wider band, for delay lines
 extern const std::int16_t (&sinc_table_16)[257][8]; // 8 taps x 16384
 

@@ -25,7 +25,7 @@ void UnisonSpread::set_voices(int count)
     }
 }
 
-static void add_block(const float* samples, float gain, float* out, int quads)
+static void accumulate(const float* samples, float gain, float* out, int quads)
 {
     for (int i = 0; i < 4 * quads; i += 4)
         (f4::load_unaligned(out + i) + f4::load_unaligned(samples + i) * gain).store_unaligned(out + i);
@@ -33,6 +33,6 @@ static void add_block(const float* samples, float gain, float* out, int quads)
 
 void UnisonSpread::add_voice(int voice, const float* samples, float* left, float* right, int quads) const
 {
-    add_block(samples, right ? attenuation * gain_left[voice] : attenuation, left, quads);
-    if (right) add_block(samples, attenuation * gain_right[voice], right, quads);
+    accumulate(samples, right ? attenuation * gain_left[voice] : attenuation, left, quads);
+    if (right) accumulate(samples, attenuation * gain_right[voice], right, quads);
 }

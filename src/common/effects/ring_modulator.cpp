@@ -74,12 +74,11 @@ void RingModulatorEffect::set_voices(int count)
 // The detuning is the control's, not what modulation makes of it.
 std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
 {
-    static constexpr double note_0_hertz = 8.17579891564371;
     Parameter& control = slot->p[unison_detune];
     const float detune = control.apply_extended_range(carrier.detune * control.value.f),
                 note = value(frequency);
-    const double hertz = control.absolute ? note_0_hertz * storage->note_to_pitch(note) + detune
-                                          : note_0_hertz * storage->note_to_pitch(note + detune);
+    const double hertz = control.absolute ? midi_0_frequency * storage->note_to_pitch(note) + detune
+                                          : midi_0_frequency * storage->note_to_pitch(note + detune);
     const double cycles = std::clamp(hertz * storage->dsamplerate_os_inv, -0.5, 0.5);
     return std::uint32_t(std::int64_t(cycles * 0x1p32));
 }

@@ -52,7 +52,7 @@ namespace
 // The two Kestrix models follow the tuning.
 float kestrix_angle(const RateTables& tables, float cutoff)
 {
-    const double frequency = std::min(8.17579891564371 * tables.note_to_pitch(cutoff + 69.f), 22000.);
+    const double frequency = std::min(midi_0_frequency * tables.note_to_pitch(cutoff + 69.f), 22000.);
     return warped(float(std::min(frequency * tables.dsamplerate_os_inv, 0.3)));
 }
 }

@@ -60,7 +60,7 @@ float AbstractBlitOscillator::leak_at(float pitch, float kept_in_quarter_cycle) 
 {
     const float always = 1.f - 40.f * storage->samplerate_inv;
     const float quarters =
-        4.f * std::min(ratio(pitch) * 8.175798915f * float(storage->dsamplerate_os_inv), 1.f);
+        4.f * std::min(ratio(pitch) * float(midi_0_frequency) * float(storage->dsamplerate_os_inv), 1.f);
     return std::min(always * always, fast_exp2(fast_log2(kept_in_quarter_cycle) * quarters));
 }
 
@@ -82,7 +82,7 @@ double AbstractBlitOscillator::first_step(int voice, bool is_display) const
 
 float AbstractBlitOscillator::samples_per_cycle(float pitch) const
 {
-    return std::max(1.f, float(storage->dsamplerate_os / 8.17579891564371) *
+    return std::max(1.f, float(storage->dsamplerate_os / midi_0_frequency) *
                              storage->note_to_pitch_inverse(pitch));
 }
 

@@ -48,7 +48,7 @@ void FmOscillator::start_carrier(double at, bool nonzero_init_drift)
 
 double FmOscillator::step_of(float note) const
 {
-    return storage->note_to_pitch(note) * 8.17579891564371 * storage->dsamplerate_os_inv;
+    return storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv;
 }
 
 void FmOscillator::Modulator::start(double at)

@@ -185,7 +185,7 @@ void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)
 
 double ModernOscillator::increment_of(float note) const
 {
-    return std::min(storage->note_to_pitch(note) * 8.17579891564371 * storage->dsamplerate_os_inv, 0.5);
+    return std::min(storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv, 0.5);
 }
 
 void ModernOscillator::render_voices(const Mix& mix, float pitch, float drift, bool stereo)

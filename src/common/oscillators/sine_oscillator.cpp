@@ -204,7 +204,7 @@ void SineOscillator::set_steps(float pitch, float drift, bool may_be_absolute)
     for (int i = 0; i < unison.voices; ++i) {
         float note = pitch + drift_noise[i].step() * drift;
         if (unison.voices > 1) note += semitones * unison.detune(i);
-        const double frequency = storage->note_to_pitch(note) * 8.17579891564371;
+        const double frequency = storage->note_to_pitch(note) * midi_0_frequency;
         step[i] = std::uint32_t(std::min(frequency * storage->dsamplerate_os_inv, 0.5) * whole_cycle + 0.5);
     }
 }

@@ -128,7 +128,7 @@ void StringOscillator::render_block(float pitch, float drift, bool stereo, bool 
 void StringOscillator::tune(float pitch, float drift)
 {
     auto frequency_of = [this](float note) {
-        return storage->note_to_pitch(std::min(note, 148.f)) * 8.17579891564371;
+        return storage->note_to_pitch(std::min(note, 148.f)) * midi_0_frequency;
     };
     Parameter& setting = osc_storage->p[p_detune];
     const float detune = setting.apply_extended_range(value(p_detune));

@@ -152,7 +152,7 @@ void WindowOscillator::render_voices(const Course& course, float pitch, float dr
 
     for (int i = 0; i < unison.voices; ++i) {
         const float note = pitch + unison.detune(i) * spread + drift_noise[i].step() * drift;
-        const double cycles = storage->note_to_pitch(note) * 8.17579891564371 * storage->dsamplerate_os_inv;
+        const double cycles = storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv;
         const std::int64_t step = std::int64_t(std::min(cycles, 0.5) * whole_cycle);
         alignas(16) float sound[BLOCK_SIZE_OVERSAMPLED + 4];
         if (fm)

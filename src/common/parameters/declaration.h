@@ -5,17 +5,18 @@
 #include <limits>
 #include <span>
 
-// Oscillator and effect types describe their parameters in tables of these rows, made with the helpers below:
+// Oscillator and effect types describe their parameters in tables of rows like these:
 //
 //   {0, "Time", ct_chorus_time, {.row = 7, .value = -6.f}},
 //   {4, "Low Cut", ct_frequency_audible_deactivatable, {.row = 5, .value = -36.f, .activity = Activity::on}},
 
+// The parameter's switch: on means not deactivated.
 enum class Activity
 {
     unchanged,
     on,
     off
-}; // the parameter's switch (on means not deactivated)
+};
 
 // Values that the control type decides
 inline constexpr float at_minimum = -std::numeric_limits<float>::infinity();

@@ -24,10 +24,11 @@ union ParameterValue {
 };
 static_assert(sizeof(ParameterValue) == 4);
 
+// Only the first byte counts: the others may hold what was in the word before.
 inline bool is_on(ParameterValue word)
 {
     return word.i & 0xFF;
-} // whatever was in the word before
+}
 
 // The same word where it lives: any thread may read and set it at any time.
 class SharedParameterValue

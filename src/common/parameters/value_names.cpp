@@ -70,7 +70,10 @@ enum class Outside
 {
     nearest,
     number,
-    nothing
+    nothing,
+    unknown,
+    error,
+    numbered_error
 };
 
 struct Choices
@@ -105,70 +108,32 @@ constexpr Choices choices[] = {
     {ct_filter_mode, Outside::nothing, filter_modes},
     {ct_granular_mode, Outside::nothing, granular_modes},
     {ct_granular_quality, Outside::nearest, granular_qualities},
+    {ct_exciter_mode, Outside::unknown, exciter_modes},
+    {ct_ensemble_delay_type, Outside::error, ensemble_delays},
+    {ct_twist_engine, Outside::numbered_error, twist_engines},
     {ct_alias_wave_type, Outside::nearest, alias_waves},
 };
-
-bool is_in(std::span<const char* const> names, int value)
-{
-    return value >= 0 && value < int(names.size());
-}
 }
 
 std::optional<std::string> value_name(int control_type, int value)
 {
-    switch (control_type) {
-    case ct_filter_type:
-        return filter_type_info(value).full_name;
-    case ct_exciter_mode:
-        return string_exciter_mode_name(value);
-    case ct_ensemble_delay_type:
-        return ensemble_delay_type_name(value);
-    case ct_twist_engine:
-        return twist_engine_name(value);
-    }
+    if (control_type == ct_filter_type) return filter_type_info(value).full_name;
     const auto* row = std::ranges::find(choices, control_type, &Choices::control_type);
     if (row == std::end(choices)) return {};
-    if (is_in(row->names, value)) return row->names[value];
+    if (value >= 0 && value < int(row->names.size())) return row->names[value];
     switch (row->outside) {
     case Outside::nearest:
         return value < 0 ? row->names.front() : row->names.back();
     case Outside::number:
         return std::to_string(value);
+    case Outside::unknown:
+        return "Unknown";
+    case Outside::error:
+        return "Error";
+    case Outside::numbered_error:
+        return "Error " + std::to_string(value);
     case Outside::nothing:
         break;
     }
     return "";
-}
-
-const char* string_exciter_mode_name(int mode)
-{
-    return is_in(exciter_modes, mode) ? exciter_modes[mode] : "Unknown";
-}
-
-const char* ensemble_delay_type_name(int type)
-{
-    return is_in(ensemble_delays, type) ? ensemble_delays[type] : "Error";
-}
-
-std::string twist_engine_name(int engine)
-{
-    return is_in(twist_engines, engine) ? twist_engines[engine] : "Error " + std::to_string(engine);
-}
-
-const char* alias_wave_type_name(int type)
-{
-    return alias_waves[std::clamp(type, 0, alias_wave_type_count() - 1)];
-}
-
-int string_exciter_mode_count()
-{
-    return int(std::size(exciter_modes));
-}
-int ensemble_delay_type_count()
-{
-    return int(std::size(ensemble_delays));
-}
-int alias_wave_type_count()
-{
-    return int(std::size(alias_waves));
 }

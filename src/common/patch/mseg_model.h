@@ -37,8 +37,8 @@ enum LoopMode
 {
     loop_off = 1,
     loop_on = 2,
-    loop_gated = 3
-}; // gated: until the note is released
+    loop_gated = 3 // until the note is released
+};
 enum SegmentType
 {
     seg_linear = 1,

@@ -16,8 +16,6 @@ struct ContainerHeader
 };
 static_assert(sizeof(ContainerHeader) == 32);
 
-constexpr int wavetable_padding = 4; // samples in front of a 16-bit table
-
 template <class Record> Record read_record(std::span<const std::byte> data)
 {
     Record record;
@@ -75,7 +73,7 @@ void write_wavetable(const Wavetable& wavetable, Filler& out)
     const WavetableHeader header = header_of(wavetable);
     out.add(&header, sizeof header);
     for (int table = 0; table < wavetable.n_tables; ++table)
-        out.add(wavetable.table_i16(0, table) + wavetable_padding, wavetable.size * sizeof(std::int16_t));
+        out.add(wavetable.table_i16(0, table) + Wavetable::padding, wavetable.size * sizeof(std::int16_t));
 }
 }
 

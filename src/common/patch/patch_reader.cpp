@@ -1,5 +1,6 @@
 #include "common/base/base64.h"
 #include "common/base/numbers.h"
+#include "common/base/text.h"
 #include "common/base/version.h"
 #include "common/base/xml.h"
 #include "common/parameters/filter_types.h"
@@ -12,7 +13,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -55,16 +55,6 @@ std::string text_value(const TiXmlElement& parent, const char* name)
 {
     const TiXmlElement* element = xml::child(parent, name);
     return element ? xml::text_attribute(*element, "v") : std::string();
-}
-
-// Cuts between characters: half a character would make the next document unreadable.
-template <std::size_t size> void copy_text(char (&out)[size], std::string_view text)
-{
-    std::size_t length = std::min(text.size(), size - 1);
-    if (length < text.size())
-        while (length > 0 && (text[length] & 0xc0) == 0x80) --length;
-    std::memcpy(out, text.data(), length);
-    out[length] = '\0';
 }
 
 class PatchReader

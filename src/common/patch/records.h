@@ -11,7 +11,8 @@
 #include <string>
 #include <vector>
 
-// The records that a patch is made of. They live inside the patch and never move, so pointers into them stay good.
+// The records that a patch is made of. They live inside the patch and never move, so pointers into them stay
+// good.
 
 class ModulationSource;
 class TiXmlElement;
@@ -33,6 +34,7 @@ inline constexpr int n_total_params = 656;
 inline constexpr int first_lfo_source = 17;
 
 // The names of the stored numbers.
+// clang-format off
 enum OscillatorType { ot_classic, ot_sine, ot_wavetable, ot_sample_hold, ot_audio_input, ot_fm3, ot_fm2, ot_window,
                       ot_modern, ot_string, ot_twist, ot_alias, n_osc_types };
 enum EffectType { fxt_off, fxt_delay, fxt_reverb1, fxt_phaser, fxt_rotary, fxt_distortion, fxt_eq, fxt_freqshift,
@@ -44,6 +46,7 @@ enum LfoShape { ls_sine, ls_triangle, ls_square, ls_saw, ls_noise, ls_sample_hol
 enum SceneMode { sm_single, sm_split, sm_dual, sm_channel_split };
 enum PlayMode { pm_poly, pm_mono, pm_mono_single_trigger, pm_mono_fingered, pm_mono_single_trigger_fingered, pm_latch };
 enum FilterConfiguration { fc_serial1, fc_serial2, fc_serial3, fc_dual1, fc_dual2, fc_stereo, fc_ring, fc_wide };
+// clang-format on
 
 struct ModulationRouting
 {
@@ -66,9 +69,9 @@ struct OscillatorStorage : CountedSetUserData
     Parameter keytrack, retrigger;
     Wavetable wt;
     char wavetable_display_name[256] = "";
-    std::atomic<const TiXmlElement*> pending_settings{
-        nullptr}; // of the factory configuration, for the next control step
+    // For the next control step: another type, with settings of the factory configuration.
     std::atomic<int> pending_type{-1};
+    std::atomic<const TiXmlElement*> pending_settings{nullptr};
     OscillatorExtraData extra;
 
     int count() const override { return wt.n_tables; }
@@ -99,7 +102,8 @@ struct ADSRStorage
 
 struct LFOStorage
 {
-    Parameter rate, shape, start_phase, magnitude, deform, trigmode, unipolar, delay, hold, attack, decay, sustain, release;
+    Parameter rate, shape, start_phase, magnitude, deform, trigmode, unipolar, delay, hold, attack, decay,
+        sustain, release;
 };
 
 struct StepSequencerStorage
@@ -157,7 +161,16 @@ struct SceneStorage
     {
         Parameter level, mute, solo, route;
     };
-    enum MixerSource { mix_o1, mix_o2, mix_o3, mix_ring12, mix_ring23, mix_noise, n_mixer_sources };
+    enum MixerSource
+    {
+        mix_o1,
+        mix_o2,
+        mix_o3,
+        mix_ring12,
+        mix_ring23,
+        mix_noise,
+        n_mixer_sources
+    };
     MixerChannel mixer[n_mixer_sources];
     Parameter level_pfg; // pre-filter gain
 
@@ -170,9 +183,9 @@ struct SceneStorage
     LFOStorage lfo[n_lfos];
     Parameter feedback, fb_config, f_balance, lowcut;
 
-    std::vector<ModulationRouting> modulation_scene; // sources evaluated once for the scene
-    std::vector<ModulationRouting> modulation_voice; // sources evaluated for every voice
-    std::vector<ModulationSource*> modsources;       // by source id; the engine's
+    std::vector<ModulationRouting> modulation_scene;   // sources evaluated once for the scene
+    std::vector<ModulationRouting> modulation_voice;   // sources evaluated for every voice
+    std::vector<ModulationSource*> modsources;         // by source id; the engine's
     std::array<bool, n_modsources> modsource_used{};   // runs this block
     std::array<bool, n_modsources> modsource_routed{}; // has a routing
     int mono_voice_priority = 1;

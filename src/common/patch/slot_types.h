@@ -1,10 +1,9 @@
 #pragma once
 
-#include "common/parameters/value_names.h"
 #include "common/patch/records.h"
 
-// What a patch asks of the oscillator and effect types: to declare the parameters of a slot. The types live in
-// rooms of their own, which define these functions; they touch nothing but the slot.
+// What a patch asks of the oscillator and effect types: to declare the parameters of a slot. The types live
+// in rooms of their own, which define these functions; they touch nothing but the slot.
 
 struct DeclareOptions
 {

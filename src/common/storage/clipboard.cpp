@@ -1,18 +1,13 @@
 #include "common/storage/clipboard.h"
 
+#include "common/base/text.h"
 #include "common/storage/storage.h"
-#include "common/storage/wavetable_loader.h"
 
 #include <algorithm>
 #include <mutex>
 
 namespace
 {
-bool plays_wavetable(const OscillatorStorage& osc)
-{
-    return osc.type.value.i == ot_wavetable || osc.type.value.i == ot_window;
-}
-
 // The parameter with the lowest id of the part that is copied.
 const Parameter& first_parameter(const OvrinPatch& patch, int kind, int scene, int index)
 {
@@ -64,7 +59,7 @@ void Clipboard::copy(int wanted, int s, int index)
     if (kind == whole_scene)
         for (int o = 0; o < n_oscs; ++o) copy_oscillator(scene.osc[o], oscillators[o], true);
     if (kind == oscillator)
-        copy_oscillator(scene.osc[index], oscillators[0], plays_wavetable(scene.osc[index]));
+        copy_oscillator(scene.osc[index], oscillators[0], scene.osc[index].plays_wavetable());
 
     const std::lock_guard lock(storage.engine_mutex);
     const Parameter& first = first_parameter(patch, kind, s, index);
@@ -175,7 +170,7 @@ void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,
     osc.wt.swap(*table);
     osc.wt.current_id = from.table_id;
     osc.wt.refresh_display = true;
-    set_wavetable_name(osc, from.table_name);
+    copy_text(osc.wavetable_display_name, from.table_name);
 }
 
 void Clipboard::paste_routings(const Parameter& first, int s)

@@ -1,7 +1,6 @@
 #include "common/storage/storage.h"
 
 #include "common/base/text.h"
-#include "common/patch/mseg_model.h"
 #include "common/storage/clipboard.h"
 #include "common/storage/factory_configuration.h"
 #include "common/storage/file_names.h"
@@ -58,11 +57,6 @@ OvrinStorage::OvrinStorage(const Folders& folders)
     load_first_wavetable();
     load_window_wavetable();
     configuration->load_documentation(data_path);
-
-    for (auto& scene : patch->msegs)
-        for (int lfo = 0; lfo < n_lfos; ++lfo)
-            (lfo < n_lfos_voice ? MSEGModel::create_default_envelope
-                                : MSEGModel::create_default_lfo)(scene[lfo]);
 
     mono_pedal_mode = UserDefaults::get_int(*this, "monoPedalMode", 0);
     if (UserDefaults::get_int(*this, "useODDMTS", 0)) connect_to_mts();
@@ -152,7 +146,7 @@ void OvrinStorage::load_first_wavetable()
     if (wavetables->entries.empty() || !load_wavetable_file(wavetables->entries[0].path, osc.wt)) return;
     osc.wt.request.cancel();
     osc.wt.current_id = 0;
-    set_wavetable_name(osc, wavetables->entries[0].name);
+    copy_text(osc.wavetable_display_name, wavetables->entries[0].name);
 }
 
 void OvrinStorage::load_window_wavetable()

@@ -17,4 +17,4 @@ bool set_string(const OvrinStorage&, std::string_view key, std::string_view valu
 bool set_int(const OvrinStorage&, std::string_view key, int value);
 
 std::string file_path(const OvrinStorage&);
-} // namespace UserDefaults
+}

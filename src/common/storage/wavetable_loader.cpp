@@ -1,5 +1,6 @@
 #include "common/storage/wavetable_loader.h"
 
+#include "common/base/text.h"
 #include "common/storage/storage.h"
 #include "common/wavetable/wavetable_file.h"
 #include "platform/dialogs.h"
@@ -13,14 +14,6 @@ bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table)
     const WavetableFile file = read_wavetable_file(path);
     if (!file.error.empty()) PlatformDialogs::showError(file.error, file.error_title);
     return !file.samples.empty() && table.build_from_data(file.samples, file.header, file.append_silence);
-}
-
-void set_wavetable_name(OscillatorStorage& osc, const std::string& name)
-{
-    auto length = std::min(name.size(), sizeof osc.wavetable_display_name - 1);
-    while (length < name.size() && (name[length] & 0xC0) == 0x80) --length; // whole characters only
-    name.copy(osc.wavetable_display_name, length);
-    osc.wavetable_display_name[length] = 0;
 }
 
 WavetableLoader::WavetableLoader(OvrinStorage& storage) : storage(storage), thread([this] { run(); }) {}
@@ -70,10 +63,8 @@ void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
         osc.wt.swap(delivery.table);
         osc.wt.current_id = delivery.wish.id;
         osc.wt.refresh_display = true;
-        set_wavetable_name(osc, delivery.name);
-        const int type = osc.type.value.i;
-        if (!delivery.wish.path.empty() && type != ot_wavetable && type != ot_window)
-            osc.pending_type = ot_wavetable;
+        copy_text(osc.wavetable_display_name, delivery.name);
+        if (!delivery.wish.path.empty() && !osc.plays_wavetable()) osc.pending_type = ot_wavetable;
     }
     delivery.state = Delivery::placed;
 }

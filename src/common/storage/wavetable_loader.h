@@ -58,6 +58,3 @@ private:
 
 // Reads a file into a table that nobody plays. False, with the table as it was, after telling the user why.
 bool load_wavetable_file(const std::filesystem::path&, Wavetable&);
-
-// Shown beside the oscillator, as much of it as there is room for.
-void set_wavetable_name(OscillatorStorage&, const std::string& name);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/dsp/rate_tables.h"
+
 #include <array>
 #include <exception>
 #include <iosfwd>
@@ -11,8 +13,6 @@
 // Every reader throws TuningError for a text that it can't use; the message is meant for the user.
 namespace Tunings
 {
-inline constexpr double midi_0_frequency = 8.17579891564371; // Hz; pitches are frequencies divided by it
-
 class TuningError : public std::exception
 {
 public:

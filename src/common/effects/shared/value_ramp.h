@@ -19,11 +19,6 @@ struct LinearValueRamp
         first_run = false;
         delta = (target - value) * step;
     }
-    void set_target_instantly(float next)
-    {
-        value = target = next;
-        delta = 0.f;
-    }
     void advance() { value += delta; }
     void store_block(float* out) // and advance by it
     {
