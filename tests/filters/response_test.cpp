@@ -1,6 +1,6 @@
 #include "filter_under_test.h"
 
-#include "common/filters/filter_type.h"
+#include "common/parameters/filter_types.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "filter_under_test.h"
 
 #include "common/base/random.h"
-#include "common/filters/filter_type.h"
+#include "common/parameters/filter_types.h"
 
 #include <gtest/gtest.h>
 
@@ -127,8 +127,7 @@ TEST(FilterStage, GroupsDontHearEachOther)
         for (int block = 0; block < 3; ++block) {
             const Output all = render(together.get(), count, stage);
             sum = {};
-            for (int g = 0; g < count; ++g)
-                get_filter_block_function(stage)(alone[g], stage, sum.left, sum.right);
+            for (int g = 0; g < count; ++g) render_filter_groups(&alone[g], 1, stage, sum.left, sum.right);
             for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i)
                 ASSERT_NEAR(all.left[i], sum.left[i], 1e-5f) << type;
         }

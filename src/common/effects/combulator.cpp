@@ -3,7 +3,7 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/table_shaper.h"
-#include "common/filters/filter_type.h"
+#include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 
 #include "common/dsp/block_size.h"
 #include "common/filters/coefficients.h"
-#include "common/filters/filter_type.h"
 #include "common/filters/quad_filter.h"
+#include "common/parameters/filter_types.h"
 #include "common/tuning/tuning_state.h"
 
 #include <algorithm>

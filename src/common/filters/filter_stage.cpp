@@ -267,16 +267,6 @@ void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&
     }
 }
 
-static void render_group(QuadFilterState& group, const FilterStage& stage, float* out_l, float* out_r)
-{
-    render_filter_groups(&group, 1, stage, out_l, out_r);
-}
-
-FilterBlockFunction get_filter_block_function(const FilterStage&)
-{
-    return render_group;
-}
-
 void reset_quad_filter_state(QuadFilterState& state)
 {
     QuadFilterState fresh = {};

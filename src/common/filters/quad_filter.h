@@ -57,9 +57,5 @@ struct FilterStage
     int waveshaper;
 };
 
-// Renders 64 samples of four voices and adds them to the scene's output.
-using FilterBlockFunction = void (*)(QuadFilterState&, const FilterStage&, float* out_l, float* out_r);
-FilterBlockFunction get_filter_block_function(const FilterStage&); // the configuration is limited to 0 to 7
-
-// The same for all groups of a scene, side by side: twice as fast as one after the other.
+// Renders 64 samples of all groups of a scene, side by side, and adds them to its output.
 void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&, float* out_l, float* out_r);

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "common/filters/filter_type.h"
 #include "common/filters/quad_filter.h"
 #include "common/filters/units/classic.h"
 #include "common/filters/units/comb.h"
 #include "common/filters/units/ladders.h"
 #include "common/filters/units/multimode.h"
 #include "common/filters/units/warp.h"
+#include "common/parameters/filter_types.h"
 
 #include <algorithm>
 
