@@ -1,8 +1,7 @@
 #pragma once
 
-#include "../support/temporary_folder.h"
+#include "../support/empty_installation.h"
 #include "engine/synthesizer.h"
-#include "platform/dialogs.h"
 #include "platform/threads.h"
 
 #include <cmath>
@@ -15,21 +14,8 @@ struct Player
 {
     static constexpr float rate = 48000.f;
 
-    struct Installation : TemporaryFolder
-    {
-        Installation()
-        {
-            write("paramdocumentation.xml", "<param-doc/>");
-            PlatformDialogs::set_sink([this](auto, const std::string& message, const std::string&) {
-                messages.push_back(message);
-                return 1;
-            });
-        }
-        ~Installation() { PlatformDialogs::set_sink({}); }
-        std::vector<std::string> messages;
-    } folder;
-    std::unique_ptr<OvrinSynthesizer> owned = std::make_unique<OvrinSynthesizer>(
-        nullptr, OvrinStorage::Folders{folder.path().string() + "/", folder.path().string() + "/"});
+    EmptyInstallation folder;
+    std::unique_ptr<OvrinSynthesizer> owned = std::make_unique<OvrinSynthesizer>(nullptr, folder.folders());
     OvrinSynthesizer& synth = *owned;
     OvrinPatch& patch = synth.storage.get_patch();
     std::vector<float> heard, scene_heard[n_scenes]; // of the last call of play

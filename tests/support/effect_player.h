@@ -8,8 +8,8 @@
 // An instance without files whose first effect slot can be set and played on its own.
 struct EffectPlayer
 {
-    OscillatorPlayer::EmptyInstallation folder;
-    OvrinStorage storage{OvrinStorage::Folders{folder.path().string() + "/", folder.path().string() + "/"}};
+    EmptyInstallation folder;
+    OvrinStorage storage{folder.folders()};
     FxStorage& slot = storage.get_patch().fx[0];
     std::unique_ptr<Effect> effect;
     std::vector<float> left, right; // what came out
@@ -17,7 +17,6 @@ struct EffectPlayer
 
     explicit EffectPlayer(int type, const std::vector<Sound::Setting>& settings = {}, float rate = 48000.f)
     {
-        PlatformDialogs::set_sink({});
         storage.set_samplerate(rate);
         storage.temposyncratio = storage.temposyncratio_inv = 1.f; // 120 beats a minute
         storage.rand_engine.set_seed(1);                           // every run the same

@@ -2,9 +2,7 @@
 
 #include "common/oscillators/oscillator_types.h"
 #include "common/patch/slot_types.h"
-#include "common/storage/storage.h"
-#include "platform/dialogs.h"
-#include "temporary_folder.h"
+#include "empty_installation.h"
 
 #include <cmath>
 #include <complex>
@@ -31,15 +29,8 @@ struct OscillatorPlayer
 {
     static constexpr double rate = 96000.; // of the samples: twice the instance's
 
-    struct EmptyInstallation : TemporaryFolder
-    {
-        EmptyInstallation()
-        {
-            write("paramdocumentation.xml", "<param-doc/>");
-            PlatformDialogs::set_sink([](auto&&...) { return 1; }); // nobody cares for the missing files
-        }
-    } folder;
-    OvrinStorage storage{OvrinStorage::Folders{folder.path().string() + "/", folder.path().string() + "/"}};
+    EmptyInstallation folder;
+    OvrinStorage storage{folder.folders()};
     OscillatorStorage& slot = storage.get_patch().scene[0].osc[0];
     ParameterValue values[n_scene_params] = {};
     std::unique_ptr<Oscillator> oscillator;
@@ -50,7 +41,6 @@ struct OscillatorPlayer
 
     explicit OscillatorPlayer(int type)
     {
-        PlatformDialogs::set_sink({});
         storage.set_samplerate(float(rate / 2.));
         storage.get_patch().streaming_revision = OvrinPatch::current_revision;
         storage.get_patch().character.value.i = 1; // neutral

@@ -44,7 +44,7 @@ double cents(double frequency, double expected)
     return 1200. * std::log2(frequency / expected);
 }
 
-TEST(StringOscillator, is_in_tune)
+TEST(StringOscillator, IsInTune)
 {
     for (float note = 12.f; note < 106.f; note += 8.3f) {
         OscillatorPlayer player(Sound{"", ot_string, {{exciter, burst_sine}, {balance, string_1}}});
@@ -54,7 +54,7 @@ TEST(StringOscillator, is_in_tune)
     }
 }
 
-TEST(StringOscillator, tunes_the_second_string)
+TEST(StringOscillator, TunesTheSecondString)
 {
     const struct
     {
@@ -79,7 +79,7 @@ TEST(StringOscillator, tunes_the_second_string)
 }
 
 // The voice's pitch may differ from the oscillator's, which has its own octave.
-TEST(StringOscillator, is_struck_at_the_pitch_that_it_plays)
+TEST(StringOscillator, IsStruckAtThePitchThatItPlays)
 {
     OscillatorPlayer player(Sound{"", ot_string, {{exciter, burst_sine}, {balance, string_1}}});
     player.start(81.f);
@@ -88,7 +88,7 @@ TEST(StringOscillator, is_struck_at_the_pitch_that_it_plays)
     EXPECT_GT(partial(player.left, 220.).amplitude, 0.8);
 }
 
-TEST(StringOscillator, loses_with_each_turn_what_the_decay_says)
+TEST(StringOscillator, LosesWithEachTurnWhatTheDecaySays)
 {
     const struct
     {
@@ -110,7 +110,7 @@ TEST(StringOscillator, loses_with_each_turn_what_the_decay_says)
         }
 }
 
-TEST(StringOscillator, is_struck_with_each_wave)
+TEST(StringOscillator, IsStruckWithEachWave)
 {
     const double pi = M_PI;
     const struct
@@ -134,7 +134,7 @@ TEST(StringOscillator, is_struck_with_each_wave)
     }
 }
 
-TEST(StringOscillator, rings_down_after_a_burst_and_goes_on_with_a_constant_exciter)
+TEST(StringOscillator, RingsDownAfterABurstAndGoesOnWithAConstantExciter)
 {
     for (int mode = 0; mode <= audio_in + 1; ++mode) {
         OscillatorPlayer player(
@@ -160,7 +160,7 @@ TEST(StringOscillator, rings_down_after_a_burst_and_goes_on_with_a_constant_exci
 }
 
 // The input goes in unheard and comes out where the strings resonate.
-TEST(StringOscillator, rings_with_the_audio_input)
+TEST(StringOscillator, RingsWithTheAudioInput)
 {
     double level[2];
     for (const int apart : {0, 1}) {
@@ -182,7 +182,7 @@ TEST(StringOscillator, rings_with_the_audio_input)
 }
 
 // A source of 1 makes them longer by e^(3/16) at a depth of 1.
-TEST(StringOscillator, bends_with_modulation)
+TEST(StringOscillator, BendsWithModulation)
 {
     alignas(16) float source[BLOCK_SIZE_OVERSAMPLED];
     for (const float value : {-1.f, 0.f, 1.f}) {
@@ -198,7 +198,7 @@ TEST(StringOscillator, bends_with_modulation)
     }
 }
 
-TEST(StringOscillator, loses_treble_or_bass_by_its_stiffness)
+TEST(StringOscillator, LosesTrebleOrBassByItsStiffness)
 {
     auto treble = [](float amount) {
         OscillatorPlayer player(
@@ -214,7 +214,7 @@ TEST(StringOscillator, loses_treble_or_bass_by_its_stiffness)
     EXPECT_GT(treble(0.6f), plain + 10.);
 }
 
-TEST(StringOscillator, never_clicks_when_stiffness_changes_sides)
+TEST(StringOscillator, NeverClicksWhenStiffnessChangesSides)
 {
     OscillatorPlayer player(Sound{"", ot_string, {{exciter, burst_sine}, {decay_1, 1.f}, {decay_2, 1.f}}});
     player.start(33.f);
@@ -229,7 +229,7 @@ TEST(StringOscillator, never_clicks_when_stiffness_changes_sides)
 }
 
 // The memory of a note still holds the last one. Even strings that are let loose at once must not find it.
-TEST(StringOscillator, knows_nothing_of_the_note_before)
+TEST(StringOscillator, KnowsNothingOfTheNoteBefore)
 {
     std::vector<float> first;
     for (const bool after_another : {false, true}) {

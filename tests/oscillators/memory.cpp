@@ -8,7 +8,7 @@
 
 namespace
 {
-TEST(OscillatorMemory, is_there_before_the_first_note)
+TEST(OscillatorMemory, IsThereBeforeTheFirstNote)
 {
     OscillatorPlayer player(ot_classic);
     reserve_oscillators(ot_classic, 20);
@@ -22,7 +22,7 @@ TEST(OscillatorMemory, is_there_before_the_first_note)
 }
 
 // Each block goes to one thread at a time, or the numbers written into them would mix.
-TEST(OscillatorMemoryThreads, share_it)
+TEST(OscillatorMemoryThreads, ShareIt)
 {
     OscillatorPlayer player(ot_classic);
     std::atomic<int> mixed{0};

@@ -11,7 +11,7 @@
 
 namespace
 {
-TEST(BlockOps, clipping_and_peaks)
+TEST(BlockOps, ClippingAndPeaks)
 {
     const float in[8] = {0.5f, -0.5f, 1.5f, -1.5f, 20.f, -20.f, 0.f, 1.f};
     const float soft[8] = {0.48148f, -0.48148f, 1.f, -1.f, 1.f, -1.f, 0.f, 0.85185f};
@@ -33,7 +33,7 @@ TEST(BlockOps, clipping_and_peaks)
     EXPECT_EQ(get_absmax_block(in, 0), 0.f);
 }
 
-TEST(BlockOps, samples_of_16_bits)
+TEST(BlockOps, SamplesOf16Bits)
 {
     const float in[7] = {1.f, -1.f, 0.99999f, -0.00009f, 0.5f, 7.f, -7.f};
     const int expected[7] = {16383, -16384, 16383, -1, 8192, 16383, -16384};
@@ -52,7 +52,7 @@ TEST(BlockOps, samples_of_16_bits)
     EXPECT_EQ(halved[2], -2);
 }
 
-TEST(BlockLinearInterpolator, ends_at_its_target)
+TEST(BlockLinearInterpolator, EndsAtItsTarget)
 {
     for (const int size : {BLOCK_SIZE, BLOCK_SIZE_OVERSAMPLED}) {
         BlockLinearInterpolator ramp(size);
@@ -71,7 +71,7 @@ TEST(BlockLinearInterpolator, ends_at_its_target)
     }
 }
 
-TEST(BlockLinearInterpolator, pans_and_fades)
+TEST(BlockLinearInterpolator, PansAndFades)
 {
     const float left[4] = {1.f, 1.f, 1.f, 1.f}, right[4] = {10.f, 10.f, 10.f, 10.f};
     const struct
@@ -99,7 +99,7 @@ TEST(BlockLinearInterpolator, pans_and_fades)
     EXPECT_FLOAT_EQ(r[0], 0.f);
 }
 
-TEST(Noise, colour_moves_energy_between_bass_and_treble)
+TEST(Noise, ColourMovesEnergyBetweenBassAndTreble)
 {
     // Energy of the steps between samples against that of the samples: 2 for white noise.
     auto treble = [](float colour, double& power) {
@@ -125,7 +125,7 @@ TEST(Noise, colour_moves_energy_between_bass_and_treble)
     EXPECT_LT(treble(-0.5f, power), 1.);
 }
 
-TEST(Noise, random_sources)
+TEST(Noise, RandomSources)
 {
     seed_rand15(5);
     int first[3], lowest = 40000, highest = -1;
@@ -152,7 +152,7 @@ TEST(Noise, random_sources)
 }
 
 // One unit of the walk has to mean about one unit of the noise that drives it.
-TEST(Noise, drift_wanders_slowly_around_zero)
+TEST(Noise, DriftWandersSlowlyAroundZero)
 {
     seed_rand15(1);
     DriftNoise drift;
@@ -170,7 +170,7 @@ TEST(Noise, drift_wanders_slowly_around_zero)
 }
 
 // At sine and cosine of +-0.6 and +-0.8 in each quarter of the cycle.
-TEST(SineShapes, every_shape_in_every_quarter)
+TEST(SineShapes, EveryShapeInEveryQuarter)
 {
     const float expected[sine_shape_count][4] = {
         {0.6f, 0.6f, -0.6f, -0.6f},     {0.2f, 0.2f, -0.2f, -0.2f},     {0.6f, 0.6f, 0.f, 0.f},
@@ -194,7 +194,7 @@ TEST(SineShapes, every_shape_in_every_quarter)
     EXPECT_EQ(shape_from_sin_cos(0.f, -1.f, 1), 2.f);
 }
 
-TEST(UnisonSpread, is_even_and_balanced)
+TEST(UnisonSpread, IsEvenAndBalanced)
 {
     const struct
     {

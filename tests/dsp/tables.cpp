@@ -35,7 +35,7 @@ const Approximation approximations[] = {
     {"small tanh", fast_tanh, std::tanh, 1e-7, 1e-3, 3.5e-7, true},
 };
 
-TEST(Approximations, stay_within_their_errors)
+TEST(Approximations, StayWithinTheirErrors)
 {
     for (const auto& a : approximations) {
         double worst = 0.;
@@ -49,7 +49,7 @@ TEST(Approximations, stay_within_their_errors)
     }
 }
 
-TEST(Approximations, sine_and_cosine_at_once_agree_with_the_library)
+TEST(Approximations, SineAndCosineAtOnceAgreeWithTheLibrary)
 {
     for (float x = -30.f; x < 30.f; x += 0.01f) {
         f4 sine, cosine;
@@ -62,7 +62,7 @@ TEST(Approximations, sine_and_cosine_at_once_agree_with_the_library)
     }
 }
 
-TEST(Approximations, bad_input_never_comes_out_again)
+TEST(Approximations, BadInputNeverComesOutAgain)
 {
     for (const float x : {NAN, INFINITY, -INFINITY}) {
         EXPECT_TRUE(std::isfinite(fast_tanh(x)));
@@ -72,7 +72,7 @@ TEST(Approximations, bad_input_never_comes_out_again)
     }
 }
 
-TEST(Tables, decibels_and_glides)
+TEST(Tables, DecibelsAndGlides)
 {
     EXPECT_EQ(db_to_linear(0.f), 1.f);
     for (float db = -96.f; db < 48.f; db += 0.37f)
@@ -87,7 +87,7 @@ TEST(Tables, decibels_and_glides)
     EXPECT_NEAR(portamento_curve_exp(0.5f), 1. - std::log(6.) / std::log(11.), 2e-3);
 }
 
-TEST(Tables, waveshapers_pass_through_zero_and_end_at_full_scale)
+TEST(Tables, WaveshapersPassThroughZeroAndEndAtFullScale)
 {
     for (int type = 1; type < 6; ++type) EXPECT_NEAR(lookup_waveshape(type, 0.f), 0.f, 1e-6) << type;
     for (int type = 0; type < 6; ++type) {
@@ -105,7 +105,7 @@ TEST(Tables, waveshapers_pass_through_zero_and_end_at_full_scale)
 }
 
 // A sine read between its samples is the sine at that place: taps, order and fraction are right.
-TEST(Tables, windowed_sinc_reads_between_samples)
+TEST(Tables, WindowedSincReadsBetweenSamples)
 {
     for (int row = 0; row < 257; ++row) {
         double step_sum = 0., delayed = 0., delayed_8 = 0.;
@@ -128,7 +128,7 @@ double cents(double ratio)
     return 1200. * std::log2(ratio);
 }
 
-TEST(RateTables, notes_are_in_tune)
+TEST(RateTables, NotesAreInTune)
 {
     RateTables tables;
     for (float note = -60.f; note < 140.f; note += 0.173f) {
@@ -140,7 +140,7 @@ TEST(RateTables, notes_are_in_tune)
     EXPECT_TRUE(std::isfinite(tables.note_to_pitch(NAN)));
 }
 
-TEST(RateTables, another_tuning_moves_only_what_follows_it)
+TEST(RateTables, AnotherTuningMovesOnlyWhatFollowsIt)
 {
     std::array<double, RateTables::notes> quarter_tones;
     for (int i = 0; i < RateTables::notes; ++i) quarter_tones[i] = std::exp2((i - 256) / 24.);
@@ -159,7 +159,7 @@ TEST(RateTables, another_tuning_moves_only_what_follows_it)
     EXPECT_NEAR(cents(tables.note_to_pitch(24.f)), 2400., 0.002);
 }
 
-TEST(RateTables, every_instance_has_its_own_rate)
+TEST(RateTables, EveryInstanceHasItsOwnRate)
 {
     RateTables slow, fast;
     slow.set_rate(44100.f);

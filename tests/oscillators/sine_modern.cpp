@@ -30,7 +30,7 @@ enum Both
 };
 
 // Every sample turns its predecessor's value into phase: by itself, or squared for negative amounts.
-TEST(SineOscillator, feeds_back)
+TEST(SineOscillator, FeedsBack)
 {
     for (const float amount : {0.7f, -0.7f}) {
         OscillatorPlayer player(ot_sine);
@@ -45,7 +45,7 @@ TEST(SineOscillator, feeds_back)
     }
 }
 
-TEST(SineAndModern, are_modulated_in_phase)
+TEST(SineAndModern, AreModulatedInPhase)
 {
     // A steady source moves the phase by 16 cycles times the cube of the depth: here by a quarter.
     alignas(16) float steady[BLOCK_SIZE_OVERSAMPLED];
@@ -69,7 +69,7 @@ TEST(SineAndModern, are_modulated_in_phase)
     EXPECT_NEAR(measure_frequency(old.left, expected), expected, 0.01);
 }
 
-TEST(SineOscillator, old_sounds_run_backwards_without_modulation)
+TEST(SineOscillator, OldSoundsRunBackwardsWithoutModulation)
 {
     for (const int new_behavior : {0, 1}) {
         OscillatorPlayer player(ot_sine);
@@ -81,7 +81,7 @@ TEST(SineOscillator, old_sounds_run_backwards_without_modulation)
 }
 
 // Voices that start together would begin with a click as loud as all of them.
-TEST(SineOscillator, unison_fades_in)
+TEST(SineOscillator, UnisonFadesIn)
 {
     for (const int new_behavior : {0, 1}) {
         OscillatorPlayer player(ot_sine);
@@ -96,7 +96,7 @@ TEST(SineOscillator, unison_fades_in)
     }
 }
 
-TEST(SineOscillator, cuts)
+TEST(SineOscillator, Cuts)
 {
     const struct
     {
@@ -127,7 +127,7 @@ TEST(SineOscillator, cuts)
 }
 
 // With sync the tone starts anew with every second cycle of the note: only multiples of half its frequency.
-TEST(ModernOscillator, syncs_to_the_note)
+TEST(ModernOscillator, SyncsToTheNote)
 {
     for (const float interval : {7.f, 19.3f}) {
         OscillatorPlayer player(ot_modern);
@@ -146,7 +146,7 @@ TEST(ModernOscillator, syncs_to_the_note)
     }
 }
 
-TEST(SineOscillator, brings_old_patches_up_to_date)
+TEST(SineOscillator, BringsOldPatchesUpToDate)
 {
     const struct
     {
@@ -181,7 +181,7 @@ TEST(SineOscillator, brings_old_patches_up_to_date)
     }
 }
 
-TEST(ModernOscillator, third_wave_is_named_after_its_mode)
+TEST(ModernOscillator, ThirdWaveIsNamedAfterItsMode)
 {
     OscillatorPlayer player(ot_modern);
     const std::pair<int, const char*> names[] = {

@@ -53,7 +53,7 @@ template <class Maker> BiquadFilter made(Maker maker)
     return filter;
 }
 
-TEST(BiquadFilter, responses)
+TEST(BiquadFilter, Responses)
 {
     const double at = 2. * M_PI * 0.05;
     const struct
@@ -88,7 +88,7 @@ TEST(BiquadFilter, responses)
         EXPECT_NEAR(decibels(response(made(c.make), c.frequency)), c.expected, c.tolerance) << c.name;
 }
 
-TEST(BiquadFilter, one_sample_at_a_time_is_the_same_filter)
+TEST(BiquadFilter, OneSampleAtATimeIsTheSameFilter)
 {
     auto make = [](BiquadFilter& f) {
         f.coeff_lowpass(0.3, 2.);
@@ -113,7 +113,7 @@ TEST(BiquadFilter, one_sample_at_a_time_is_the_same_filter)
     }
 }
 
-TEST(BiquadFilter, new_coefficients_glide_in_and_the_first_do_not)
+TEST(BiquadFilter, NewCoefficientsGlideInAndTheFirstDoNot)
 {
     // A plain gain shows the glide at the output.
     BiquadFilter filter;
@@ -136,7 +136,7 @@ TEST(BiquadFilter, new_coefficients_glide_in_and_the_first_do_not)
 }
 
 // Equalisers are turned while music plays: whatever the knobs say, nothing may ring up or leave the numbers.
-TEST(BiquadFilter, equaliser_is_stable_everywhere)
+TEST(BiquadFilter, EqualiserIsStableEverywhere)
 {
     for (double omega = 0.002; omega < 3.7; omega *= 1.4)
         for (double bandwidth : {0., 0.05, 1., 5.})
@@ -152,7 +152,7 @@ TEST(BiquadFilter, equaliser_is_stable_everywhere)
             }
 }
 
-TEST(HalfbandResampler, passes_below_a_quarter_of_the_rate_and_stops_above)
+TEST(HalfbandResampler, PassesBelowAQuarterOfTheRateAndStopsAbove)
 {
     const struct
     {
@@ -176,7 +176,7 @@ TEST(HalfbandResampler, passes_below_a_quarter_of_the_rate_and_stops_above)
     }
 }
 
-TEST(HalfbandResampler, changes_the_rate_without_images_or_aliases)
+TEST(HalfbandResampler, ChangesTheRateWithoutImagesOrAliases)
 {
     HalfbandResampler up(6, true), down(6, true), down_in_place(6, true);
     double error = 0., power = 0.;
@@ -211,7 +211,7 @@ TEST(HalfbandResampler, changes_the_rate_without_images_or_aliases)
         ASSERT_NEAR(out[i + 1] + out[i - 1], 2. * std::cos(0.7) * out[i], 2e-5);
 }
 
-TEST(OnePoleLag, takes_its_first_value_at_once_and_glides_to_others)
+TEST(OnePoleLag, TakesItsFirstValueAtOnceAndGlidesToOthers)
 {
     OnePoleLag<double> lag;
     lag.new_value(5.);
@@ -231,7 +231,7 @@ TEST(OnePoleLag, takes_its_first_value_at_once_and_glides_to_others)
     EXPECT_NEAR(in_blocks.value, lag.value, 2e-5);
 }
 
-TEST(OscillatorCharacterFilter, colours_the_treble_only)
+TEST(OscillatorCharacterFilter, ColoursTheTrebleOnly)
 {
     for (const float rate : {44100.f, 96000.f}) {
         double gain[3];

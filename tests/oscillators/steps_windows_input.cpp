@@ -11,7 +11,7 @@ namespace
 constexpr int unison_detune = 5, unison_voices = 6;
 
 // A steady source of a half at full depth makes the notes half as fast again.
-TEST(StepOscillators, are_modulated_in_frequency)
+TEST(StepOscillators, AreModulatedInFrequency)
 {
     alignas(16) float steady[BLOCK_SIZE_OVERSAMPLED];
     std::fill_n(steady, BLOCK_SIZE_OVERSAMPLED, 0.5f);
@@ -28,7 +28,7 @@ TEST(StepOscillators, are_modulated_in_frequency)
 }
 
 // Voices that are detuned in hertz keep their distance from C3 to C6.
-TEST(StepOscillators, detune_in_hertz)
+TEST(StepOscillators, DetuneInHertz)
 {
     const Sound sounds[] = {{"classic", ot_classic},
                             {"wavetable", ot_wavetable},
@@ -46,7 +46,7 @@ TEST(StepOscillators, detune_in_hertz)
         }
 }
 
-TEST(WavetableOscillator, follows_its_table_under_a_sounding_note)
+TEST(WavetableOscillator, FollowsItsTableUnderASoundingNote)
 {
     const OscillatorPlayer::Shape sine = [](double x) { return std::sin(2. * M_PI * x); };
     OscillatorPlayer player(ot_wavetable);
@@ -69,7 +69,7 @@ TEST(WavetableOscillator, follows_its_table_under_a_sounding_note)
 }
 
 // Each cycle of the sawtooth begins with a jump, and lasts as long as the last one.
-TEST(WavetableOscillator, keeps_its_pitch_while_the_formant_moves)
+TEST(WavetableOscillator, KeepsItsPitchWhileTheFormantMoves)
 {
     OscillatorPlayer player(ot_wavetable);
     player.set(0, 0.5f);
@@ -87,7 +87,7 @@ TEST(WavetableOscillator, keeps_its_pitch_while_the_formant_moves)
 }
 
 // The slices of a sample come one after the other, as often as there are voices; seven times is for ever.
-TEST(WavetableOscillator, plays_the_slices_of_a_sample)
+TEST(WavetableOscillator, PlaysTheSlicesOfASample)
 {
     const OscillatorPlayer::Shape low = [](double x) { return 0.2 * std::sin(2. * M_PI * x); };
     const OscillatorPlayer::Shape high = [](double x) { return 0.8 * std::sin(2. * M_PI * x); };
@@ -114,7 +114,7 @@ TEST(WavetableOscillator, plays_the_slices_of_a_sample)
     }
 }
 
-TEST(AudioInputOscillator, balances_and_mixes)
+TEST(AudioInputOscillator, BalancesAndMixes)
 {
     const struct
     {
@@ -153,7 +153,7 @@ TEST(AudioInputOscillator, balances_and_mixes)
 }
 
 // Before there were cuts, nothing was cut.
-TEST(OldPatches, have_no_cuts)
+TEST(OldPatches, HaveNoCuts)
 {
     const struct
     {
@@ -172,7 +172,7 @@ TEST(OldPatches, have_no_cuts)
         }
 }
 
-TEST(OldPatches, start_single_grains_from_the_beginning)
+TEST(OldPatches, StartSingleGrainsFromTheBeginning)
 {
     for (const int revision : {15, 16})
         for (const int voices : {1, 2}) {
@@ -184,7 +184,7 @@ TEST(OldPatches, start_single_grains_from_the_beginning)
         }
 }
 
-TEST(WindowOscillator, finishes_a_grain_before_it_changes)
+TEST(WindowOscillator, FinishesAGrainBeforeItChanges)
 {
     OscillatorPlayer steady(ot_window), changing(ot_window);
     const int cycle = int(OscillatorPlayer::rate / frequency_of(48.));
@@ -198,7 +198,7 @@ TEST(WindowOscillator, finishes_a_grain_before_it_changes)
 }
 
 // Types of later versions, and windows that are missing.
-TEST(CreateOscillator, plays_a_sine_where_it_has_nothing_better)
+TEST(CreateOscillator, PlaysASineWhereItHasNothingBetter)
 {
     for (const int type : {-1, int(n_osc_types), int(ot_window)}) {
         OscillatorPlayer player(ot_sine);

@@ -36,7 +36,7 @@ struct Modulation
     double modulator, index; // frequency in Hz
 };
 
-TEST(FM, has_the_partials_of_its_modulators)
+TEST(FM, HasThePartialsOfItsModulators)
 {
     alignas(16) static float source[BLOCK_SIZE_OVERSAMPLED]; // 1500 Hz
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) source[i] = float(std::sin(2. * M_PI * i / 64.));
@@ -101,7 +101,7 @@ TEST(FM, has_the_partials_of_its_modulators)
 }
 
 // Every sample turns the one before it into phase: by itself, or squared for negative amounts.
-TEST(FM, feeds_back)
+TEST(FM, FeedsBack)
 {
     for (const int type : {ot_fm2, ot_fm3})
         for (const float amount : {0.7f, -0.7f}) {
@@ -128,7 +128,7 @@ TEST(FM2, begins_near_zero_wherever_its_modulators_start)
     }
 }
 
-TEST(FM, brings_old_patches_up_to_date)
+TEST(FM, BringsOldPatchesUpToDate)
 {
     const struct
     {

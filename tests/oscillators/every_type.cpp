@@ -15,7 +15,7 @@ std::string describe(const Sound& sound, double number)
     return std::string(sound.name) + " " + std::to_string(number);
 }
 
-TEST(EveryOscillator, is_in_tune)
+TEST(EveryOscillator, IsInTune)
 {
     const Sound sounds[] = {
         {"classic", ot_classic}, {"classic in sync", ot_classic, {{4, 7.3f}}},
@@ -32,7 +32,7 @@ TEST(EveryOscillator, is_in_tune)
         }
 }
 
-TEST(EveryOscillator, has_the_harmonics_of_its_wave)
+TEST(EveryOscillator, HasTheHarmonicsOfItsWave)
 {
     const double pi = M_PI;
     const struct
@@ -112,7 +112,7 @@ double worst_alias(const std::vector<float>& signal, double frequency)
     return decibels(worst / partial(signal, frequency).amplitude);
 }
 
-TEST(EveryOscillator, keeps_aliases_down)
+TEST(EveryOscillator, KeepsAliasesDown)
 {
     const struct
     {
@@ -136,7 +136,7 @@ TEST(EveryOscillator, keeps_aliases_down)
         }
 }
 
-TEST(EveryOscillator, keeps_level_and_balance_in_unison)
+TEST(EveryOscillator, KeepsLevelAndBalanceInUnison)
 {
     const Sound sounds[] = {
         {"classic", ot_classic},
@@ -171,7 +171,7 @@ TEST(EveryOscillator, keeps_level_and_balance_in_unison)
 }
 
 // Whatever the modulator sends, the next clean block is clean again.
-TEST(EveryOscillator, survives_every_modulation_and_pitch)
+TEST(EveryOscillator, SurvivesEveryModulationAndPitch)
 {
     const struct
     {
@@ -205,7 +205,7 @@ TEST(EveryOscillator, survives_every_modulation_and_pitch)
             }
 }
 
-TEST(EveryOscillator, starts_alike_when_it_retriggers)
+TEST(EveryOscillator, StartsAlikeWhenItRetriggers)
 {
     const Sound sounds[] = {
         {"classic", ot_classic},
@@ -231,7 +231,7 @@ TEST(EveryOscillator, starts_alike_when_it_retriggers)
 }
 
 // With a drift of 1 a voice starts up to 16 cents above its pitch and wanders from there.
-TEST(EveryOscillator, drifts)
+TEST(EveryOscillator, Drifts)
 {
     const Sound sounds[] = {{"classic", ot_classic},
                             {"wavetable", ot_wavetable},
