@@ -2,10 +2,12 @@
 // scenes.
 
 #include "common/base/xml.h"
+#include "common/oscillators/oscillator_types.h"
 #include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 #include "engine/voice.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 
@@ -171,12 +173,27 @@ bool OvrinSynthesizer::has_waiting_changes() const
 void OvrinSynthesizer::settle_changes()
 {
     if (!has_waiting_changes()) return;
+    reserve_oscillators();
     std::optional<Exclusive> exclusive;
     if (!audio_processing_active) exclusive.emplace(*this);
     const std::lock_guard lock(storage.engine_mutex);
     apply_queued_oscillator_changes();
     follow_filter2_switches();
     if (exclusive) effects.apply_requests();
+}
+
+// Notes start on the audio thread, which then finds memory for every type that the patch plays.
+void OvrinSynthesizer::reserve_oscillators() const
+{
+    const OvrinPatch& patch = storage.get_patch();
+    const int voices = std::min(2 * patch.polylimit.value.i, VoicePool::size); // with those that make room
+    int wanted[n_osc_types] = {};
+    for (const SceneStorage& scene : patch.scene)
+        for (const OscillatorStorage& osc : scene.osc) {
+            const int pending = osc.pending_type;
+            wanted[pending >= 0 ? pending : int(osc.type.value.i)] += voices;
+        }
+    for (int type = 0; type < n_osc_types; ++type) ::reserve_oscillators(type, wanted[type]);
 }
 
 void OvrinSynthesizer::apply_queued_oscillator_changes()

@@ -131,6 +131,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
         if (!patch.load_patch_data(container, options)) return false;
     }
     stop_all_sound();
+    reserve_oscillators();
     patch.routings_changed = true;
     apply_performance_state();
     effects.reload_all();

@@ -4,6 +4,7 @@
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/filters/quad_filter.h"
+#include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
@@ -129,6 +130,7 @@ private:
     void apply_global_routings();
     bool has_waiting_changes() const;
     void settle_changes();
+    void reserve_oscillators() const;
     void apply_queued_oscillator_changes();
     void follow_filter2_switches();
     static void declare_filter2_cutoff(SceneStorage&);
@@ -240,7 +242,7 @@ private:
     std::atomic<bool> refresh_voices{false};
     std::atomic<bool> scene_release_pending[n_scenes] = {true, true};
     std::atomic<bool> scene_release_forced[n_scenes] = {false, false};
-    SharedWord<int> remembered_subtype[n_scenes][n_filters][33];
+    SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 
     // Loading. The fade runs down while a patch waits, then the loader thread replaces the patch.
     std::atomic<bool> halted{false};

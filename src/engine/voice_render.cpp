@@ -23,12 +23,6 @@ void ramp_lane(f4& value, f4& delta, int lane, float& last, float target)
     in_lane(delta, lane) = (target - last) * (1.f / BLOCK_SIZE_OVERSAMPLED);
     last = target;
 }
-
-// These filters find their subtype where combs keep their position.
-bool reads_subtype(int type)
-{
-    return type == 3 || (type >= 15 && type <= 19) || type >= 27;
-}
 }
 
 bool OvrinVoice::process_block(QuadFilterState& group, int lane)
@@ -177,7 +171,7 @@ void OvrinVoice::load_unit(QuadFilterUnitState& state, int unit, int lane)
         in_lane(state.coeff_delta[i], lane) = filter.maker.coeff_delta[i];
     }
     for (int i = 0; i < 16; ++i) in_lane(state.reg[i], lane) = units[unit].reg[i];
-    state.position[lane] = reads_subtype(filter.type) ? filter.subtype : units[unit].position;
+    state.position[lane] = units[unit].position;
     state.delay_line[lane] = delay_lines[unit];
 }
 

@@ -20,19 +20,16 @@ TEST(SteadyPlaying, AllocatesNothing)
         player.synth.modulation.set_modulation_depth01(parameter->id, source, 0.3f);
     scene.filterunit[0].resonance.midictrl = 21;
 
-    const auto phrase = [&] {
-        for (int i = 0; i < 400; ++i) {
-            const int key = 40 + i * 7 % 40;
-            player.synth.play_note(0, key, 100, 0.f);
-            player.synth.channel_controller(0, i % 3 == 0 ? 1 : i % 3 == 1 ? 21 : 64, i % 128);
-            player.synth.pitch_bend(0, i * 37 % 8000);
-            player.synth.set_parameter01(scene.filterunit[1].cutoff.id, float(i) / 400.f, true);
-            for (int block = 0; block < 5; ++block) player.synth.process();
-            if (i % 2) player.synth.release_note(0, key, 0);
-        }
-    };
-    phrase(); // every voice has been there once
+    player.synth.process(); // takes over what was set
     memory_calls = 0;
-    phrase();
+    for (int i = 0; i < 400; ++i) {
+        const int key = 40 + i * 7 % 40;
+        player.synth.play_note(0, key, 100, 0.f);
+        player.synth.channel_controller(0, i % 3 == 0 ? 1 : i % 3 == 1 ? 21 : 64, i % 128);
+        player.synth.pitch_bend(0, i * 37 % 8000);
+        player.synth.set_parameter01(scene.filterunit[1].cutoff.id, float(i) / 400.f, true);
+        for (int block = 0; block < 5; ++block) player.synth.process();
+        if (i % 2) player.synth.release_note(0, key, 0);
+    }
     EXPECT_EQ(memory_calls, 0);
 }
