@@ -79,11 +79,13 @@ const Case cases[] = {
     {filter_lp_vintage_ladder, 0, 0.f, [](Complex s) { return 0.566 * poles(s, 4); }},
     {filter_lp_vintage_ladder, 2, 0.f, [](Complex s) { return poles(s, 4); }},
     {filter_lp_kestrix_12, 0, 0.8f, [](Complex s) { return 0.74 * low(s, 2.5); }},
+    {filter_lp_kestrix_12, 0, -0.5f, [](Complex s) { return 0.74 * low(s, 1. / 3.); }}, // modulated
     {filter_hp_kestrix_12, 0, 0.8f, [](Complex s) { return 0.74 * s * s * low(s, 2.5); }},
     {filter_bp_kestrix_12, 0, 0.8f, [](Complex s) { return 0.37 * s * low(s, 2.5); }},
     {filter_notch_kestrix_12, 0, 0.8f, [](Complex s) { return 0.37 * (1. + s * s) * low(s, 2.5); }},
     {filter_lp_kestrix_24, 0, 0.5f, [](Complex s) { return 0.6 * 1.7875 * ladder(s, 1.75, 1); }},
     {filter_lp_kestrix_24, 2, 0.5f, [](Complex s) { return 0.6 * 1.7875 * ladder(s, 1.75, 3); }},
+    {filter_lp_kestrix_24, 2, 1.1f, [](Complex s) { return 0.6 * 2.7325 * ladder(s, 3.85, 3); }},
     {filter_lp_k35, 0, 0.5f, [](Complex s) { return low(s, 1. / 1.02); }},
     {filter_lp_k35, 1, 0.5f, [](Complex s) { return low(s, 1. / 1.02); }},
     {filter_hp_k35, 0, 0.5f, [](Complex s) { return s * (1. + s) * low(s, 1. / 1.02); }},

@@ -228,6 +228,22 @@ TEST(StringOscillator, NeverClicksWhenStiffnessChangesSides)
     EXPECT_LT(bend, 2e-3f);
 }
 
+TEST(StringOscillator, rings_on_when_stiffness_changes_sides)
+{
+    OscillatorPlayer player(
+        Sound{"", ot_string, {{exciter, burst_ramp}, {stiffness, 0.5f}, {balance, string_1}}});
+    for (const float amount : {0.5f, -0.5f, 0.5f}) {
+        player.set(stiffness, amount);
+        player.play(57.f, 50);
+    }
+    const auto level_at = [&](int block) {
+        const auto start = player.left.begin() + block * BLOCK_SIZE_OVERSAMPLED;
+        return rms({start, start + 10 * BLOCK_SIZE_OVERSAMPLED});
+    };
+    EXPECT_GT(level_at(90), 0.7 * level_at(40));
+    EXPECT_GT(level_at(140), 0.7 * level_at(40));
+}
+
 // The memory of a note still holds the last one. Even strings that are let loose at once must not find it.
 TEST(StringOscillator, KnowsNothingOfTheNoteBefore)
 {

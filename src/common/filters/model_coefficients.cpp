@@ -59,7 +59,7 @@ float kestrix_angle(const RateTables& tables, float cutoff)
 
 Coefficients kestrix_12(const RateTables& tables, float cutoff, float resonance, bool pushed)
 {
-    const float damping = 1.f - std::clamp(resonance, 0.f, 1.f);
+    const float damping = 1.f - std::min(resonance, 1.5f); // past 1 it sings, as loud as it lets itself
     return {kestrix_angle(tables, cutoff), pushed ? damping - 0.035f : damping};
 }
 
@@ -67,7 +67,8 @@ Coefficients kestrix_24(const RateTables& tables, float cutoff, float resonance)
 {
     const float g = kestrix_angle(tables, cutoff);
     const float drive = std::sqrt(44000.f * float(tables.dsamplerate_os_inv)) * 0.022045454545454545f;
-    return {g / (1.f + g), 3.5f * std::clamp(resonance, 0.f, 1.f), drive, 1.f / drive};
+    const float feedback = std::clamp(3.5f * resonance, 0.f, 3.95f); // at 4 it would start to howl
+    return {g / (1.f + g), feedback, drive, 1.f / drive};
 }
 
 Coefficients k35(const RateTables& tables, float cutoff, float resonance, int saturation)

@@ -43,12 +43,13 @@ constinit const OscillatorDescription SampleAndHoldOscillator::description = {
 
 void SampleAndHoldOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {
+    // Always the same picture. Oscillators that retrigger together share their noise.
+    noise = is_display ? MinimalStandard(2) : storage->rand_engine;
     start_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i, nonzero_init_drift);
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
         voices[i].osc_state = voices[i].sync_state = first_step(i, is_display);
     }
-    noise.set_seed(is_display ? 2 : storage->rand_engine.next()); // always the same picture
     for (OnePoleLag<float>* lag : {&correlation_lag, &width_lag, &sync_lag}) {
         *lag = {};
         lag->set_rate(0.05f);

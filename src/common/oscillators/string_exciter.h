@@ -20,6 +20,7 @@ public:
         sweep,
         n_signals
     };
+    static constexpr float sweep_mean = 0.1002f; // the others have none
     using Block = float[2][BLOCK_SIZE_OVERSAMPLED];
 
     void start(std::uint64_t seed, double samplerate);

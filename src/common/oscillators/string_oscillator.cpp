@@ -75,12 +75,16 @@ void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm
     const float cycle = std::max(delay_lag[0].value, delay_lag[1].value);
     const float heard = std::min(fm ? 10.f * cycle : 2.f * cycle, StringDelayLine::longest);
     const int blocks = 1 + int(heard) / BLOCK_SIZE_OVERSAMPLED;
+    // The mean of a sweep would pull the strings to one side for as long as they ring.
+    const float mean =
+        signal == StringExciter::sweep && stiffness_lag.value >= 0.f ? StringExciter::sweep_mean : 0.f;
     exciter.skip(int(10.f * cycle) - blocks * BLOCK_SIZE_OVERSAMPLED);
     for (int i = 0; i < blocks; ++i) {
         alignas(16) StringExciter::Block burst;
         exciter.render(signal, burst);
-        for (auto& string : burst) mul_block_scalar(string, level, string, BLOCK_QUADS_OVERSAMPLED);
-        stiffness_filter.process(burst[0], burst[1], BLOCK_SIZE_OVERSAMPLED);
+        for (auto& string : burst)
+            for (float& x : string) x = (x - mean) * level;
+        stiffen(burst, 0, BLOCK_SIZE_OVERSAMPLED);
         for (const int string : {0, 1}) line[string].write(burst[string], BLOCK_SIZE_OVERSAMPLED);
     }
 }
@@ -142,7 +146,8 @@ void StringOscillator::tune(float pitch, float drift)
     }
 }
 
-// Below 0 the strings lose treble with each turn, above 0 they lose bass.
+// Below 0 the strings lose treble with each turn, above 0 they lose bass. Each has a filter of its own: one
+// that glided from side to side would sweep a notch through the strings and choke them.
 void StringOscillator::set_stiffness()
 {
     auto omega = [this](float semitones) {
@@ -150,13 +155,39 @@ void StringOscillator::set_stiffness()
                storage->dsamplerate_os_inv;
     };
     stiffness_lag.new_value(limit_range(value(p_stiffness), -1.f, 1.f));
-    if (stiffness_lag.is_silent())
-        stiffness_filter.set_coefficients(1., 0., 0., 1., 0., 0.);
-    else if (stiffness_lag.value > 0.f)
-        stiffness_filter.coeff_highpass(omega(130.f * stiffness_lag.value - 70.f), 0.707);
+    const float stiffness = stiffness_lag.is_silent() ? 0.f : stiffness_lag.value;
+    const bool loses_bass = stiffness > 0.f;
+    if (is_struck)
+        bass_loss.set_target(limit_range(bass_loss.target + (loses_bass ? 0.25f : -0.25f), 0.f, 1.f));
     else
-        stiffness_filter.coeff_lowpass(omega(100.f + 90.f * stiffness_lag.value), 0.707);
+        bass_loss.set_both(loses_bass);
+
+    // A filter that was left out starts anew.
+    if (bass_loss.current == 0.f) bass_filter.reset();
+    if (bass_loss.current == 1.f) treble_filter.reset();
+    if (bass_loss.target > 0.f)
+        bass_filter.coeff_highpass(omega(130.f * std::max(stiffness, 0.f) - 70.f), 0.707);
+    if (bass_loss.target < 1.f)
+        treble_filter.coeff_lowpass(omega(100.f + 90.f * std::min(stiffness, 0.f)), 0.707);
     stiffness_lag.process();
+}
+
+void StringOscillator::stiffen(Block (&strings)[2], int from, int count)
+{
+    float *const left = strings[0] + from, *const right = strings[1] + from;
+    if (bass_loss.current == bass_loss.target)
+        return (bass_loss.target == 0.f ? treble_filter : bass_filter).process(left, right, count);
+
+    alignas(16) Block without_bass[2], share;
+    bass_loss.store_block(share, BLOCK_QUADS_OVERSAMPLED);
+    for (const int string : {0, 1}) std::copy_n(strings[string] + from, count, without_bass[string]);
+    bass_filter.process(without_bass[0], without_bass[1], count);
+    treble_filter.process(left, right, count);
+    for (const int string : {0, 1})
+        for (int i = 0; i < count; ++i) {
+            float& x = strings[string][from + i];
+            x += share[from + i] * (without_bass[string][i] - x);
+        }
 }
 
 // FM makes the strings longer and shorter.
@@ -203,7 +234,7 @@ void StringOscillator::vibrate(const Block (&delay)[2], bool fm, Block (&sound)[
             for (int i = from; i < end; ++i)
                 loop[string][i] = std::min(std::max(-1.f, excite(string, i, sound[string][i])), 1.f);
         }
-        stiffness_filter.process(loop[0] + from, loop[1] + from, count);
+        stiffen(loop, from, count);
         for (const int string : {0, 1}) {
             for (int i = from; i < end; ++i) loop[string][i] *= decay[string][i];
             line[string].write(loop[string] + from, count);

@@ -2,6 +2,7 @@
 
 #include "common/dsp/biquad.h"
 #include "common/dsp/noise.h"
+#include "common/dsp/ramp.h"
 #include "common/dsp/smoothing.h"
 #include "common/oscillators/oscillator.h"
 #include "common/oscillators/string_delay_line.h"
@@ -25,6 +26,7 @@ private:
 
     void tune(float pitch, float drift);
     void set_stiffness();
+    void stiffen(Block (&strings)[2], int from, int count);
     void strike(StringExciter::Signal, float level, bool fm);
     void bend(Block (&delay)[2], float fm_depth);
     template <class Excite> void vibrate(const Block (&delay)[2], bool fm, Block (&sound)[2], Excite);
@@ -32,7 +34,8 @@ private:
 
     StringExciter exciter;
     StringDelayLine line[2];
-    BiquadFilter stiffness_filter; // in both loops
+    BiquadFilter treble_filter, bass_filter; // in both loops, one of them at a time
+    BlockLinearInterpolator bass_loss;       // from the first to the second
     bool is_struck = false;
 
     OnePoleLag<float> delay_lag[2]; // samples
