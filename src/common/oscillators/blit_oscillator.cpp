@@ -105,7 +105,10 @@ float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, flo
 {
     float detuning = drift_noise[voice].last * drift;
     if (unison.voices > 1) detuning += detune * unison.detune(voice);
-    if (absolute_factor == 0.f) return 1.f / ratio(semitones_above + detuning);
+    if (absolute_factor == 0.f) {
+        const TuningState::Centre centre = storage->tuning_centre();
+        return storage->note_to_pitch_inverse(centre.note + semitones_above + detuning) * centre.pitch;
+    }
     return std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(detuning * absolute_factor +
                                                                              semitones_above));
 }

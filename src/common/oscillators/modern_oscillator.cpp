@@ -183,9 +183,10 @@ void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)
     }
 }
 
-double ModernOscillator::increment_of(float note) const
+double ModernOscillator::increment_of(float note, double part) const
 {
-    return std::min(storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv, 0.5);
+    return std::min(part * storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv,
+                    0.5);
 }
 
 void ModernOscillator::render_voices(const Mix& mix, float pitch, float drift, bool stereo)
@@ -233,7 +234,7 @@ void ModernOscillator::render_sub_oscillator(const Mix& mix, float pitch, float 
     const float note = pitch + drift * drift_noise[0].last;
     const bool synced = mix.synced && !mix.sub_ignores_sync;
     ToneBlock tone;
-    sub_tone.set_increments(0.5 * increment_of(note), 0.5 * increment_of(note + float(sync_lag.value)));
+    sub_tone.set_increments(increment_of(note, 0.5), increment_of(note + float(sync_lag.value), 0.5));
     sub_tone.run(tone, synced, SyncedTone::every_cycle);
     const WaveCourse course(tone, mix.fm_offset);
     add_third_wave(mix.third_wave, course, mix.third, output_left);

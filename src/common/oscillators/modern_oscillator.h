@@ -40,7 +40,7 @@ private:
         void soften(Block& wave, const ToneBlock&, bool synced);
     };
 
-    double increment_of(float note) const;
+    double increment_of(float note, double part = 1.) const; // of its frequency
     void prepare(Mix&, bool fm, float fm_depth);
     void render_voices(const Mix&, float pitch, float drift, bool stereo);
     void render_sub_oscillator(const Mix&, float pitch, float drift, bool stereo);
