@@ -58,6 +58,14 @@ TEST(ParameterList, IdsNamesAndTypesNeverChange)
     }
 }
 
+TEST(ParameterList, HostsFindNamesForWhatHasNoMeaningYet)
+{
+    const auto patch = new_patch();
+    EXPECT_EQ(patch->fx_disable.get_full_name(), "FX Disable");
+    EXPECT_EQ(patch->fx[5].p[11].get_full_name(), "FX S2 Param 12");
+    EXPECT_EQ(patch->fx[5].p[11].get_label(), "-");
+}
+
 TEST(ParameterList, ANewPatchPlaysOneOscillatorThroughBothEnvelopes)
 {
     const auto patch = new_patch();

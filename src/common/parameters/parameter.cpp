@@ -15,6 +15,8 @@ namespace
 constexpr double margin = 0.005;
 constexpr double margin_span = 1. - 2. * margin;
 
+constexpr char no_label[] = "-";
+
 bool can(const Parameter& parameter, unsigned ability)
 {
     return control::type_info(parameter.control_type).abilities & ability;
@@ -109,6 +111,7 @@ void Parameter::assign(const ParameterIdentity& identity)
     reset_option_flags();
     deactivated = identity.deactivated;
 
+    first_label = identity.label;
     set_label(identity.label);
     set_type(identity.control_type);
     if (value_kind == ValueKind::floating) value = default_value;
@@ -129,7 +132,7 @@ void Parameter::set_type(int type)
 
     value_kind = info.kind;
     if (!control::is_type(type)) {
-        set_label("-");
+        set_label(no_label);
         min_value.i = std::numeric_limits<std::int32_t>::min();
         max_value.i = std::numeric_limits<std::int32_t>::max();
         default_value.i = 0;
@@ -199,7 +202,9 @@ std::string Parameter::get_label() const
 
 std::string Parameter::get_full_name() const
 {
-    return create_full_name(get_label(), control_group, control_group_entry);
+    const std::string text = get_label();
+    const bool has_name = control_type || text != no_label;
+    return create_full_name(has_name ? text : first_label, control_group, control_group_entry);
 }
 
 std::string Parameter::create_full_name(const std::string& label, ControlGroup group, int entry,

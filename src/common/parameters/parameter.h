@@ -239,6 +239,7 @@ public:
     ParameterValue default_value{}, min_value{}, max_value{};
     int id = 0;
     std::string name, storage_name, ui_identifier; // set once
+    const char* first_label = "";                  // hosts list it by this while it has no meaning
     bool modulatable = false;
     ValueKind value_kind = ValueKind::integer;
     int scene = 0;

@@ -64,6 +64,9 @@ constexpr Row<OvrinPatch> global_rows[] = {
 constexpr Description character = {"character", "Character", ct_character, "global.character", fixed, menu};
 
 constexpr Description fx_type = {"type", "FX Type", ct_fx_type, "fx.type", fixed, horizontal};
+constexpr const char* fx_param_labels[n_fx_params] = {
+    "Param 1", "Param 2", "Param 3", "Param 4", "Param 5", "Param 6",
+    "Param 7", "Param 8", "Param 9", "Param 10", "Param 11", "Param 12"};
 
 constexpr Row<SceneStorage> scene_pitch_rows[] = {
     {&SceneStorage::octave, "octave", "Octave", ct_octave, "scene.octave", fixed, horizontal | menu},
@@ -233,11 +236,12 @@ private:
     }
 
     // The parameters that an oscillator or effect describes itself.
-    void add_numbered(Parameter& parameter, int number, const char* name, const char* connector, int style)
+    void add_numbered(Parameter& parameter, int number, const char* name, const char* label,
+                      const char* connector, int style)
     {
         const std::string numbered_name = numbered(name, number);
         const std::string numbered_connector = numbered(connector, number + 1);
-        add(parameter, {numbered_name.c_str(), "-", ct_none, numbered_connector.c_str(), modulated, style});
+        add(parameter, {numbered_name.c_str(), label, ct_none, numbered_connector.c_str(), modulated, style});
     }
 
     void add_effect(int slot)
@@ -245,7 +249,8 @@ private:
         at = {.group = ControlGroup::effect, .entry = slot};
         add(patch.fx[slot].type, fx_type);
         for (int i = 0; i < n_fx_params; ++i)
-            add_numbered(patch.fx[slot].p[i], i, "p", "fx.param_", effect | primary | horizontal);
+            add_numbered(patch.fx[slot].p[i], i, "p", fx_param_labels[i], "fx.param_",
+                         effect | primary | horizontal);
     }
 
     void add_scene(int s)
@@ -281,7 +286,7 @@ private:
         at = {.scene = s + 1, .group = ControlGroup::oscillator, .entry = o};
         add_rows(osc, osc_rows);
         for (int i = 0; i < n_osc_params; ++i)
-            add_numbered(osc.p[i], i, "param", "osc.param_", i < n_osc_params - 1 ? primary : plain);
+            add_numbered(osc.p[i], i, "param", "-", "osc.param_", i < n_osc_params - 1 ? primary : plain);
         add_rows(osc, osc_switch_rows);
     }
 
