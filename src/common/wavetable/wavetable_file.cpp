@@ -49,6 +49,9 @@ bool is_power_of_two(std::int64_t size)
 
 // ---- .wav: samples, and the size of a frame in chunks that wavetable tools write
 
+// Markers that divide nothing belong to a sample that plays through, whatever loop it has.
+constexpr std::int64_t single_cue = -1;
+
 struct WavFile
 {
     bool has_format = false;
@@ -64,18 +67,19 @@ struct WavFile
     std::optional<std::int64_t> frame_size() const
     {
         if (from_tool) return 2048;
+        if (cue_spacing == single_cue) return {};
         return cue_spacing ? cue_spacing : frame ? frame : loop;
     }
 };
 
-// Nothing when the cue points tell no frame size.
+// Nothing when the cue points lie irregularly.
 std::optional<std::int64_t> cue_spacing(Bytes chunk)
 {
     const auto offset = [&](std::size_t point) {
         return std::int64_t(number_at<std::uint32_t>(chunk, 4 + 24 * point + 20));
     };
     const std::size_t points = std::min<std::size_t>(number_at<std::uint32_t>(chunk, 0), chunk.size() / 24);
-    if (points < 2) return {};
+    if (points < 2) return single_cue;
     const std::int64_t spacing = offset(1) - offset(0);
     for (std::size_t point = 2; point < points; ++point)
         if (offset(point) - offset(point - 1) != spacing) return {};
@@ -150,7 +154,7 @@ std::int64_t slice_size(const WavFile& wav, std::int64_t samples)
     return size;
 }
 
-// The player expects silent tables behind the slices; a sample that was exported has them already.
+// The player expects silent tables behind the slices; what this instrument exported has them already.
 bool ends_in_silence(const WavetableFile& file)
 {
     const std::size_t silence = file.samples.size() / file.header.count * WavetableData::silent_tables;
@@ -227,7 +231,7 @@ WavetableFile read_wav(Bytes contents, const std::string& path)
     file.header.flags = std::uint16_t((size ? 0 : WavetableHeader::one_shot_sample) |
                                       (wav.is_int16() ? WavetableHeader::samples_are_int16 : 0));
     file.samples.assign(wav.data.begin(), wav.data.begin() + file.header.data_bytes());
-    file.append_silence = !size && !ends_in_silence(file);
+    file.append_silence = !size && !(wav.slice && ends_in_silence(file));
     return file;
 }
 
