@@ -146,12 +146,12 @@ TEST(Tuning, DamagedTextsSayWhatIsWrong)
         {"0\n0\n127\n60\n", "Incomplete KBM file. Unable to get to keys section of file."},
         {"3\n0\n127\n60\n60\n440\n0\n0\n1\n",
          "Different number of keys than mapping file indicates. Count is 3 and we parsed 2 keys."},
-        {"0\n0\n127\n60 ! middle\n", "Invalid line 4. line='60 ! middle'. Bad character is '!/33'."},
-        {"1\n0\n127\n60\n60\n440\n0\n-1\n", "Invalid line 8. line='-1'. Bad character is '-/45'."},
-        {"0\n\n", "Invalid line 2. line=''. Bad character is '/0'."},
-        {"0\n0\n127\n60\n60\n440,5\n0\n", "Invalid line 6. line='440,5'. Bad character is ',/44'."},
-        {"0\n0\n127\n60\n60\n0\n0\n", "Invalid line 6. line='0'. Bad character is '0/48'."},
-        {"99999999999\n", "Invalid line 1. line='99999999999'. Bad character is '9/57'."},
+        {"0\n0\n127\n60 ! middle\n", "Invalid line 4. line='60 ! middle'. Bad character is '!/33'"},
+        {"1\n0\n127\n60\n60\n440\n0\n-1\n", "Invalid line 8. line='-1'. Bad character is '-/45'"},
+        {"0\n\n", "Invalid line 2. line=''. Bad character is '/0'"},
+        {"0\n0\n127\n60\n60\n440,5\n0\n", "Invalid line 6. line='440,5'. Bad character is ',/44'"},
+        {"0\n0\n127\n60\n60\n0\n0\n", "Invalid line 6. line='0'. Bad character is '0/48'"},
+        {"99999999999\n", "Invalid line 1. line='99999999999'. Bad character is '9/57'"},
     };
     for (const auto& [text, message] : mappings)
         EXPECT_EQ(error_of([&] { parse_kbm_text(text); }), message) << text;
@@ -181,5 +181,5 @@ TEST(Tuning, MappingsThatTheProgramMakes)
     EXPECT_EQ(describe_keyboard_mapping(mapping), "Root 60 with note 69 @ 440.000000Hz");
     EXPECT_NEAR(mapping.reference_pitch, 53.8173, 1e-4);
     EXPECT_EQ(error_of([] { mapping_for_note_frequency(60, 69, 0.); }),
-              "Invalid line 13. line='0'. Bad character is '0/48'.");
+              "Invalid line 13. line='0'. Bad character is '0/48'");
 }

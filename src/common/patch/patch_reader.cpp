@@ -192,7 +192,9 @@ private:
     {
         auto& value = parameter.value;
         value = parameter.default_value;
-        const bool takes_float = parameter.value_kind == ValueKind::floating;
+        // What belongs to no type that is known here is kept as it came, for the next document.
+        const bool takes_float =
+            parameter.value_kind == ValueKind::floating || parameter.control_type == ct_none;
         if (is_float) {
             const auto number = finite_attribute(element, "value");
             if (!number) return;

@@ -12,7 +12,7 @@ namespace
 const Parameter& first_parameter(const OvrinPatch& patch, int kind, int scene, int index)
 {
     if (kind == Clipboard::oscillator) return patch.scene[scene].osc[index].type;
-    if (kind == Clipboard::lfo) return patch.scene[scene].lfo[index].rate;
+    if (kind == Clipboard::lfo) return patch.scene[scene].lfo[index].shape;
     return *patch.param_ptr[OvrinPatch::scene_start[scene]];
 }
 

@@ -27,7 +27,7 @@ void FactoryConfiguration::load_documentation(const std::string& data_path)
     const auto text = platform::read_text(platform::path_from_utf8(path));
     TiXmlDocument documentation;
     if (!text || !xml::parse(documentation, *text)) {
-        std::printf("Unable to load  \"%s\"!\nUnable to parse!\nError is:\n%s at row %i, column %i\n",
+        std::printf("Unable to load  '\"%s\"'!\nUnable to parse!\nError is:\n%s at row %i, column %i\n",
                     path.c_str(), text ? documentation.ErrorDesc() : "Failed to open file",
                     documentation.ErrorRow() + 1, documentation.ErrorCol() + 1);
         return;

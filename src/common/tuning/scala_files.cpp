@@ -46,7 +46,7 @@ template <class Record> Record read_file(const std::string& path, Record (*read)
 [[noreturn]] void refuse_line(int number, const std::string& line, char bad)
 {
     throw TuningError("Invalid line " + std::to_string(number) + ". line='" + line + "'. Bad character is '" +
-                      (bad ? std::string(1, bad) : "") + "/" + std::to_string(int(bad)) + "'.");
+                      (bad ? std::string(1, bad) : "") + "/" + std::to_string(int(bad)) + "'");
 }
 
 // Mappings hold plain numbers only.
