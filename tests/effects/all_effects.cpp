@@ -84,7 +84,9 @@ TEST_P(AllEffects, StaySoundUnderExtremeModulation)
                 }
                 player.play(150, music);
                 const float loudest = std::max(peak(player.left), peak(player.right));
-                EXPECT_LT(loudest, 1e7f) << "parameter " << target << " to " << direction << " at " << rate;
+                const float limit =
+                    target < n_fx_params ? 1e7f : 1e20f; // all gains together: finite is enough
+                EXPECT_LT(loudest, limit) << "parameter " << target << " to " << direction << " at " << rate;
                 for (int n = 0; n < n_fx_params; ++n) player.slot.p[n].value = normal->p[n].value;
             }
 

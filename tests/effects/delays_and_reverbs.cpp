@@ -118,6 +118,17 @@ double measure_decay(EffectPlayer& player)
 }
 }
 
+// Without a room the input only gets a little brighter: nothing rings.
+TEST(Reverbs, RoomOfNoSizeIsDry)
+{
+    EffectPlayer player(fxt_reverb1, {{0, -8.f}, {2, 0.f}});
+    switch_off(player, {5, 8});
+    player.play(20, click());
+    const auto sound = std::find_if(player.left.begin(), player.left.end(), [](float x) { return x > 1.f; });
+    ASSERT_NE(sound, player.left.end());
+    EXPECT_LT(peak({sound + 40, player.left.end()}), 0.001f);
+}
+
 TEST(Reverbs, BeginAndDecayAsSet)
 {
     // Pre-delay, shape or size, decay time, no damping. The shortest way through the room comes first;

@@ -47,11 +47,11 @@ void ConditionerEffect::process(float* left, float* right)
     decay_meters();
     equalise(left, right);
 
-    const float make_up = 0.5f * db_to_linear(-limited_value(threshold)), pan = value(balance);
+    const float make_up = 0.5f * db_to_linear(-value(threshold)), pan = value(balance);
     width_ramp.set_target_smoothed(limited_value(width));
     left_gain.set_target_smoothed(make_up * limit_range(1.f - pan, -1.f, 1.f));
     right_gain.set_target_smoothed(make_up * limit_range(1.f + pan, -1.f, 1.f));
-    output_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+    output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
 
     scale_side(left, right, width_ramp);
     left_gain.multiply_block(left, BLOCK_QUADS);
@@ -75,9 +75,8 @@ void ConditionerEffect::process_controls_only()
 void ConditionerEffect::equalise(float* left, float* right)
 {
     static constexpr float bass_hertz = 77.78f, treble_hertz = 11840.f, octaves = 2.f;
-    bass_band.set(bass_hertz, octaves, is_on(bass) ? limited_value(bass) : 0.f, storage->dsamplerate_inv);
-    treble_band.set(treble_hertz, octaves, is_on(treble) ? limited_value(treble) : 0.f,
-                    storage->dsamplerate_inv);
+    bass_band.set(bass_hertz, octaves, is_on(bass) ? value(bass) : 0.f, storage->dsamplerate_inv);
+    treble_band.set(treble_hertz, octaves, is_on(treble) ? value(treble) : 0.f, storage->dsamplerate_inv);
     bass_band.process(left, right);
     treble_band.process(left, right);
 }

@@ -59,7 +59,7 @@ void DistortionEffect::process(float* left, float* right)
     set_band(pre_band, pre_gain, pre_frequency, pre_bandwidth);
     set_band(post_band, post_gain, post_frequency, post_bandwidth);
     drive_ramp.set_target_smoothed(db_to_linear(extended_value(drive)));
-    output_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+    output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
 
     pre_band.process(left, right);
     drive_ramp.multiply_2_blocks(left, right, BLOCK_QUADS);
@@ -74,7 +74,7 @@ void DistortionEffect::process(float* left, float* right)
 
 float DistortionEffect::extended_value(int parameter) const
 {
-    return slot->p[parameter].apply_extended_range(limited_value(parameter));
+    return slot->p[parameter].apply_extended_range(value(parameter));
 }
 
 void DistortionEffect::set_band(PeakBand& band, int gain, int frequency, int bandwidth)

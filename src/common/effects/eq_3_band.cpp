@@ -53,11 +53,11 @@ void Eq3BandEffect::process(float* left, float* right)
     for (int i = 0; i < n_bands; ++i) {
         const int first = parameters_per_band * i, gain = first + band_gain;
         bands[i].set(hertz(first + band_frequency), value(first + band_width),
-                     is_on(gain) ? limited_value(gain) : 0.f, storage->dsamplerate_inv);
+                     is_on(gain) ? value(gain) : 0.f, storage->dsamplerate_inv);
         bands[i].process(wet_left, wet_right);
     }
 
-    gain_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+    gain_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
     gain_ramp.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
     mix_ramp.set_target_smoothed(limited_value(mix));
     mix_ramp.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);

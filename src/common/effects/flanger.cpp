@@ -113,8 +113,8 @@ void FlangerEffect::update_controls()
         move_waves(c, side, cycles);
         c.delay = c.delay_target;
         c.gain = c.gain_target;
-        // What is read before this sample is written is one sample older.
-        c.delay_target = clamp((f4::load(c.wave) * swing + 1.f) * period - 1.f, 0.f, float(line_size - 2));
+        // One sample more than the period, as all patches know it: high combs sound a little flat.
+        c.delay_target = clamp((f4::load(c.wave) * swing + 1.f) * period + 1.f, 0.f, float(line_size - 2));
         c.gain_target = comb_gains(phase + 0.5 * side + cycles);
         if (is_first_block) {
             c.delay = c.delay_target;

@@ -37,9 +37,9 @@ void GEQ11Effect::process(float* left, float* right)
     static constexpr double centres[n_bands] = {30.,   60.,   120.,  250.,   500.,  1000.,
                                                 2000., 4000., 8000., 12000., 16000.};
     for (int i = 0; i < n_bands; ++i) {
-        bands[i].set(centres[i], 0.5f, is_on(i) ? limited_value(i) : 0.f, storage->dsamplerate_inv);
+        bands[i].set(centres[i], 0.5f, is_on(i) ? value(i) : 0.f, storage->dsamplerate_inv);
         bands[i].process(left, right);
     }
-    gain_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+    gain_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
     gain_ramp.multiply_2_blocks(left, right, BLOCK_QUADS);
 }

@@ -55,9 +55,9 @@ void ResonatorEffect::process(float* left, float* right)
     for (int side : {0, 1}) add_bands(filtered[side], wet[side]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
 
-    output_ramp.set_target_smoothed(db_to_linear(limited_value(output_gain)));
+    output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
     output_ramp.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
-    mix_ramp.set_target_smoothed(limited_value(mix));
+    mix_ramp.set_target_smoothed(limit_range(value(mix), -1.f, 1.f));
     mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
 }
 

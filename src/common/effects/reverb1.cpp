@@ -66,6 +66,7 @@ void Reverb1Effect::clear_lines()
     }
     position = written = 0;
     std::fill_n(damped, groups, f4::zero());
+    point_input = point_damped = 0.f;
 }
 
 // The sound fades before the room changes, for each room starts from silence.
@@ -80,7 +81,7 @@ void Reverb1Effect::update_room()
     size = wanted_size;
     clear_lines();
     for (int line = 0; line < lines; ++line)
-        length[line] = std::max(int(size * float(rooms[shape][line]) / 128.f), 4);
+        length[line] = std::max(1 + int(size * float(rooms[shape][line]) / 128.f), 4);
 }
 
 // Whatever its way through the lines, a sound falls by 60 dB in the decay time.
@@ -150,6 +151,19 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
     written = std::max(written, position == 0 ? line_size : position);
 }
 
+// Without a way to go all lines are alike and lose nothing: one stands for the sixteen.
+void Reverb1Effect::run_point(const float* input, float* left, float* right)
+{
+    static constexpr float level = 10.529473f; // of them all in each channel
+    float keep[BLOCK_SIZE];
+    damping_share.store_block(keep);
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        point_damped = point_input + keep[i] * (point_damped - point_input);
+        point_input = input[i] - point_damped;
+        left[i] = right[i] = level * point_damped;
+    }
+}
+
 void Reverb1Effect::process(float* left, float* right)
 {
     update_room();
@@ -161,7 +175,10 @@ void Reverb1Effect::process(float* left, float* right)
     alignas(16) float in[BLOCK_SIZE], wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     pre_delay_line.process(left, right, seconds(pre_delay) * storage->samplerate, in);
     room_change.level.multiply_block(in, BLOCK_QUADS);
-    run_lines(in, wet_left, wet_right);
+    if (size < smallest_room)
+        run_point(in, wet_left, wet_right);
+    else
+        run_lines(in, wet_left, wet_right);
     room_change.level.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
 
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));

@@ -44,11 +44,16 @@ private:
     void update_room();
     void set_decay();
     void run_lines(const float* input, float* left, float* right);
+    void run_point(const float* input, float* left, float* right);
 
     ZeroedArray<float> memory{lines * line_stride};
     int position = 0;
     int written = 0;        // samples since the last clear
-    int length[lines] = {}; // in samples
+    int length[lines] = {}; // in samples, at least four
+
+    // A smaller room is a point: its lines hear themselves a sample later.
+    static constexpr float smallest_room = 0.0005f;
+    float point_input = 0.f, point_damped = 0.f;
 
     f4 gain[groups] = {}, next_gain[groups] = {}; // of what goes back into the lines: now, after this block
     LinearValueRamp damping_share;

@@ -36,7 +36,9 @@ static constexpr struct
                       {44.f, 41.f, 126.5f, 59.3f, 101.6f, 0.3f},
                       {48.3f, 60.5f, 106.1f, 97.7f, 73.9f, 0.25f},
                       {38.9f, 42.2f, 139.4f, 122.6f, 80.3f, 0.2f}};
-static constexpr float longest_swing = 10.f;
+static constexpr float longest_swing = 15.f;
+
+static constexpr float largest_size = 3.f; // three times what the control gives, for modulation
 
 static constexpr int longest_pre_delay = 575999; // in samples
 
@@ -50,7 +52,7 @@ BlockRing::Delay Reverb2Effect::samples(float milliseconds) const
 
 void Reverb2Effect::init()
 {
-    scale = last_scale = 2.f; // the largest room decides how much memory there is
+    scale = last_scale = std::exp2(largest_size); // decides how much memory there is
     is_first_block = true;
     pre_delay_line.restart(longest_pre_delay);
     for (int k = 0; k < 4; ++k) {
@@ -68,7 +70,7 @@ void Reverb2Effect::init()
 void Reverb2Effect::update_controls()
 {
     last_scale = scale;
-    scale = fast_exp2(limit_range(value(room_size), -1.f, 1.f));
+    scale = fast_exp2(limit_range(value(room_size), -largest_size, largest_size));
     if (is_first_block) last_scale = scale;
     is_first_block = false;
     const float decay = fast_exp2(value(decay_time));
@@ -81,7 +83,7 @@ void Reverb2Effect::update_controls()
     buildup_gain.set_target(limit_range(0.7f * value(buildup), -0.95f, 0.95f));
     highs.set_target(limit_range(0.8f * value(high_damping), 0.01f, 0.99f));
     lows.set_target(limit_range(0.2f * value(low_damping), 0.01f, 0.99f));
-    swing.set_target(0.005f * storage->samplerate * limit_range(value(modulation), -2.f, 2.f));
+    swing.set_target(0.005f * storage->samplerate * limit_range(value(modulation), -3.f, 3.f));
     output.set(db_to_linear(value(width)), value(mix));
 }
 

@@ -79,8 +79,7 @@ std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
                 note = value(frequency);
     const double hertz = control.absolute ? midi_0_frequency * storage->note_to_pitch(note) + detune
                                           : midi_0_frequency * storage->note_to_pitch(note + detune);
-    const double cycles = std::clamp(hertz * storage->dsamplerate_os_inv, -0.5, 0.5);
-    return std::uint32_t(std::int64_t(cycles * 0x1p32));
+    return std::uint32_t(std::int64_t(hertz * storage->dsamplerate_os_inv * 0x1p32));
 }
 
 namespace
@@ -143,12 +142,12 @@ void RingModulatorEffect::modulate(float* left, float* right)
         add_carriers(DiodePair<false>(bias, limit));
 
     const f4 level = 0.6f / std::sqrt(float(voices)) + 0.4f;
-    const auto saturate = [level](f4 sum) {
-        const f4 x = clamp(level * sum, -1.f, 1.f);
+    const auto fold = [level](f4 sum) { // loud peaks come back down, to the other side at most
+        const f4 x = clamp(level * sum, -2.f, 2.f);
         return x * (1.5f - 0.5f * x * x);
     };
     for (int i = 0; i < quads; ++i) {
-        saturate(sum_left[i]).store(left + 4 * i);
-        saturate(sum_right[i]).store(right + 4 * i);
+        fold(sum_left[i]).store(left + 4 * i);
+        fold(sum_right[i]).store(right + 4 * i);
     }
 }

@@ -58,7 +58,7 @@ void VocoderEffect::process(float* left, float* right)
     const int input = int_value(modulator_input);
     alignas(16) float modulator[2][BLOCK_SIZE], wet[2][BLOCK_SIZE];
     const auto& side_chain = storage->audio_in_non_os;
-    input_ramp.set_target_smoothed(db_to_linear(limited_value(input_gain) + input_boost));
+    input_ramp.set_target_smoothed(db_to_linear(value(input_gain) + input_boost));
     input_ramp.multiply_2_blocks_to(side_chain[0], side_chain[1], modulator[0], modulator[1], BLOCK_QUADS);
     if (input == monosum) accumulate_block(modulator[1], modulator[0], BLOCK_QUADS);
 
@@ -76,7 +76,7 @@ void VocoderEffect::process(float* left, float* right)
             (4.f * sums(four[0], four[1], four[2], four[3])).store(wet[side] + i);
         }
 
-    mix_ramp.set_target(limited_value(mix));
+    mix_ramp.set_target(value(mix));
     mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
 }
 
@@ -111,9 +111,9 @@ void VocoderEffect::tune_bands()
     const Layout wanted = {.bands = std::clamp(int_value(band_count) & ~3, 4, 4 * max_groups),
                            .lowest = std::min(low, high),
                            .highest = std::max(low, high),
-                           .sharpness = 20.f + 10.f * limited_value(q),
-                           .range = limited_value(modulator_range),
-                           .centre = limited_value(modulator_centre),
+                           .sharpness = std::max(20.f + 10.f * value(q), 10.f),
+                           .range = value(modulator_range),
+                           .centre = value(modulator_centre),
                            .samplerate_inv = storage->dsamplerate_inv};
     if (wanted == layout) return;
     layout = wanted;
@@ -137,9 +137,9 @@ void VocoderEffect::tune_bands()
 void VocoderEffect::follow(const BandTuning& tuning, Follower& follower, const float* source,
                            f4 (&level)[BLOCK_SIZE]) const
 {
-    const float threshold = db_to_linear(limited_value(input_gain) + input_boost + value(gate));
+    const float threshold = db_to_linear(value(input_gain) + input_boost + value(gate));
     const f4 gate_energy = threshold * threshold;
-    const f4 speed = 0.001f * fast_exp2(4.f * limited_value(envelope_follow));
+    const f4 speed = std::min(0.001f * fast_exp2(4.f * value(envelope_follow)), 1.f);
     Follower f = follower;
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 x = f.band.process(tuning, source[i]);
