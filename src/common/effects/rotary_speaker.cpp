@@ -142,8 +142,8 @@ void RotarySpeakerEffect::add_lows(const float* lows, float* left, float* right)
 
 void RotarySpeakerEffect::process(float* left, float* right)
 {
-    turn();
     place_horn(horn_phase);
+    turn();
     output.set(db_to_linear(value(width)), value(mix));
 
     alignas(16) float lows[BLOCK_SIZE], highs[BLOCK_SIZE], ramp[BLOCK_SIZE];
