@@ -79,18 +79,24 @@ TEST(Ensemble, SwingsWithoutNoise)
     EXPECT_LT(decibels(std::sqrt(noise / 2.) / rms(player.left)), -65.);
 }
 
-TEST(Ensemble, SoundsTheSameAtEveryRate)
+// The filter ahead of the buckets is louder the lower the rate, and patches are balanced for that.
+TEST(Ensemble, KeepsItsLevelAtEachRate)
 {
-    std::vector<double> levels;
-    for (const float rate : {44100.f, 96000.f, 192000.f}) {
-        EffectPlayer player(fxt_ensemble, {{depth_1, 0.f}, {depth_2, 0.f}}, rate);
-        player.play(int(rate) / 64, [=](int, std::size_t i) { return sine(440., rate, i); });
-        player.play(int(rate) / 64, [=](int, std::size_t i) { return sine(440., rate, i); });
-        levels.push_back(decibels(rms(player.left) / 0.2121));
+    struct Case
+    {
+        float rate;
+        double frequency, decibels; // of two lines at the same place
+    };
+    for (const Case& c : {Case{44100, 440, 2.08}, Case{48000, 440, 1.6}, Case{48000, 9000, 1.12},
+                          Case{96000, 440, -1.4}, Case{96000, 9000, -2.23}})
+    {
+        EffectPlayer player(fxt_ensemble, {{depth_1, 0.f}, {depth_2, 0.f}}, c.rate);
+        const auto quiet = [&](int, std::size_t i) { return 0.1 * sine(c.frequency, c.rate, i); };
+        player.play(600, quiet);
+        player.play(1500, quiet);
+        EXPECT_NEAR(decibels(rms(player.left) / (0.03 / std::numbers::sqrt2)), c.decibels, 0.4)
+            << c.frequency << " Hz at " << c.rate;
     }
-    EXPECT_NEAR(levels[1], levels[0], 0.2);
-    EXPECT_NEAR(levels[2], levels[0], 0.2);
-    EXPECT_NEAR(levels[0], 0., 4.);
 }
 
 TEST(Ensemble, CircuitChargesItsCapacitor)

@@ -158,6 +158,6 @@ void BBDEnsembleEffect::process(float* left, float* right)
         (level * (c + d)).store(wet_right + i);
     }
     type_change.level.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
-    output.set(limit_range(value(width), -1.f, 1.f), limit_range(value(mix), 0.f, 1.f));
+    output.set(limit_range(value(width), -1.f, 1.f), limit_range(value(mix), -1.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -17,14 +17,6 @@ constexpr Complex input_poles[2] = {{-55482.f, -25082.f}, {-26292.f, -59437.f}};
 constexpr Complex output_roots[2] = {{-11256.f, -99566.f}, {-13802.f, -24606.f}};
 constexpr Complex output_poles[2] = {{-51468.f, -21437.f}, {-26276.f, -59699.f}};
 
-// What the input filter makes of a constant.
-float constant_gain(float scale)
-{
-    float gain = 0.f;
-    for (int i = 0; i < 2; ++i)
-        gain += 2.f * std::real(input_roots[i] * scale / (1.f - std::exp(input_poles[i] * scale)));
-    return gain;
-}
 }
 
 inline f4 BucketBrigadeLines::BucketBrigadeFilterBank::process(f4 input)
@@ -63,13 +55,12 @@ void BucketBrigadeLines::clear()
     wait = last_output = f4::zero();
 }
 
-// The level is that of 48 kHz at every rate.
+// The lower the sample rate, the louder the input filter: patches count on that.
 void BucketBrigadeLines::set_cutoff(float hertz)
 {
     const float scale = hertz / (input_cutoff * samplerate);
-    const float level = constant_gain(hertz / (input_cutoff * 48000.f)) / constant_gain(scale);
     for (int i = 0; i < 2; ++i) {
-        const Complex pole = std::exp(input_poles[i] * scale), gain = 2.f * level * scale * input_roots[i];
+        const Complex pole = std::exp(input_poles[i] * scale), gain = 2.f * scale * input_roots[i];
         input_bank.pole_re[i] = pole.real();
         input_bank.pole_im[i] = pole.imag();
         input_bank.gain_re[i] = gain.real();
@@ -83,10 +74,15 @@ void BucketBrigadeLines::set_cutoff(float hertz)
     }
 }
 
+// Between two points a curve loses treble. So at the points it has a little more than they do.
 inline BucketBrigadeLines::Cubic BucketBrigadeLines::Cubic::through(f4 before, f4 from, f4 to, f4 after)
 {
-    return {from, 0.5f * (to - before), before - 2.5f * from + 2.f * to - 0.5f * after,
-            0.5f * (after - before) + 1.5f * (from - to)};
+    constexpr float sharpness = 0.05f;
+    const f4 start = from + sharpness * (2.f * from - before - to),
+             end = to + sharpness * (2.f * to - from - after);
+    const f4 start_slope = 0.5f * (to - before), end_slope = 0.5f * (after - from), way = end - start;
+    return {start, start_slope, 3.f * way - 2.f * start_slope - end_slope,
+            start_slope + end_slope - 2.f * way};
 }
 
 // Buckets take what the signal is at their tick, between two samples.
@@ -136,7 +132,8 @@ f4 BucketBrigadeLines::process(f4 input, f4 delay)
     past_input[1] = past_input[2];
     past_input[2] = filtered;
 
-    const f4 cycle = max(delay * (1.f / float(stages)), 1.f / most_ticks), rate = 1.f / cycle;
+    constexpr float latency = 0.65f; // of the curves
+    const f4 cycle = max((delay - latency) * (1.f / float(stages)), 1.f / most_ticks), rate = 1.f / cycle;
     const i4 ticks = to_int_nearest(max((1.f - wait) * rate + 0.5f, 0.f)); // all before the next sample
     fill(signal, cycle, ticks);
     wait = max(wait + to_float(ticks) * cycle - 1.f, 0.f);

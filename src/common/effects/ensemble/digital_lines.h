@@ -27,7 +27,7 @@ public:
     {
         alignas(16) float samples[4], delays[4];
         input.store(samples);
-        clamp(delay, 5.f, float(size - 8)).store(delays);
+        clamp(delay, 6.f, float(size - 8)).store(delays);
         for (int side = 0; side < 2; ++side) {
             float* const line = lines[side].data();
             line[position] = samples[2 * side];
@@ -46,7 +46,7 @@ private:
     f4 read(int side, float delay) const
     {
         const int whole = int(delay);
-        const float* const samples = lines[side].data() + ((position - whole - taps / 2) & (size - 1));
+        const float* const samples = lines[side].data() + ((position + 1 - whole - taps / 2) & (size - 1));
         const float* const weights = sinc_table[int((1.f - (delay - float(whole))) * 256.f)];
         return f4::load_unaligned(samples) * f4::load_unaligned(weights) +
                f4::load_unaligned(samples + 4) * f4::load_unaligned(weights + 4) +
