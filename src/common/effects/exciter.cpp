@@ -39,7 +39,7 @@ void ExciterEffect::init()
     filtered_tone = no_tone;
     detector = {};
     drive_gain.restart();
-    mix_gain.restart();
+    mix_gain.restart_silent();
 }
 
 void ExciterEffect::update_parameters()

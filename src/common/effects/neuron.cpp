@@ -64,7 +64,7 @@ void NeuronEffect::init()
     dc_blocker.coeff_highpass(35. * storage->dsamplerate_inv, 0.707);
     make_up.restart();
     side_gain.restart();
-    output_gain.restart();
+    output_gain.restart_silent();
     is_first_block = true;
 }
 

@@ -73,10 +73,7 @@ void DelayPitchShifter::process(float* left, float* right, float ratio, float si
     const float wanted = 128.f + 1919.f * size * size * size;
     if (length == 0.f) length = wanted;
     const float stretch = 0.05f / float(BLOCK_SIZE) * (wanted - length);
-    // At the original pitch both readers would stand still and colour the sound like a comb. So they drift to
-    // where only one is heard.
-    const float rest = 0.5f * std::round(2.f * phase);
-    const float step = ratio == 1.f ? 0.00005f * (rest - phase) : (1.f - ratio) / length;
+    const float step = (1.f - ratio) / length;
 
     const float* const inputs[] = {left, right};
     alignas(16) float outputs[2][BLOCK_SIZE];

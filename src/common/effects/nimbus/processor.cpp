@@ -2,11 +2,13 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/dsp/macro/frames.h"
+#include "common/effects/shared/fades.h"
 
 #include <algorithm>
 
-// Modes that play the recording share it. Everything else starts anew when they or its format change.
-void NimbusProcessor::settle(const NimbusParameters& next)
+// Modes that play the recording share it. Everything else starts anew when they or its format change. Returns
+// whether the recording does, while sound plays.
+bool NimbusProcessor::settle(const NimbusParameters& next)
 {
     const bool is_other_mode = next.mode != now.mode;
     const bool needs_new_memory =
@@ -14,13 +16,13 @@ void NimbusProcessor::settle(const NimbusParameters& next)
         (next.mode == NimbusParameters::spectral) != (now.mode == NimbusParameters::spectral);
     now = next;
     if (is_other_mode || needs_new_memory) {
-        has_jumped = true;
+        has_jumped = !needs_restart;
         texture_low_pass.restart();
         texture_high_pass.restart();
         feedback_filter.restart();
         pitch_shifter.restart();
     }
-    if (!needs_new_memory) return;
+    if (!needs_new_memory) return false;
 
     needs_restart = false;
     now.is_frozen = false; // for one block
@@ -32,20 +34,21 @@ void NimbusProcessor::settle(const NimbusParameters& next)
         stretch.restart();
         loop_delay.restart();
     }
-    to_half_rate.reset();
-    from_half_rate.reset();
+    half_rate.restart();
     diffuser.restart();
     reverb.restart();
     feedback.restart();
     frozen = 0.f;
     clear_block(last_left, BLOCK_QUADS);
     clear_block(last_right, BLOCK_QUADS);
+    return has_jumped;
 }
 
 void NimbusProcessor::process(const NimbusParameters& parameters, float* left, float* right)
 {
-    settle(parameters);
+    const bool starts_anew = settle(parameters);
     take_in(left, right);
+    if (starts_anew) fade_in(left, right);
     add_feedback(left, right);
     if (now.is_low_fidelity)
         play_at_half_rate(left, right);
@@ -55,9 +58,11 @@ void NimbusProcessor::process(const NimbusParameters& parameters, float* left, f
     const bool is_cloud = now.mode == NimbusParameters::grain_cloud;
     if (now.mode != NimbusParameters::spectral)
         diffuser.process(left, right, is_cloud ? std::max(4.f * now.texture - 3.f, 0.f) : now.density);
-    if (now.mode == NimbusParameters::looping_delay) // a loop is transposed already
+    if (now.mode == NimbusParameters::looping_delay) { // a loop is transposed already
+        if (has_jumped) fade_in(left, right);
         pitch_shifter.process(left, right, semitones_to_ratio(now.pitch), now.size,
                               now.is_frozen ? 0.f : 1.f);
+    }
     if (now.mode == NimbusParameters::stretch || now.mode == NimbusParameters::looping_delay)
         filter(left, right);
 
@@ -104,13 +109,11 @@ void NimbusProcessor::add_feedback(float* left, float* right)
 
 void NimbusProcessor::play_at_half_rate(float* left, float* right)
 {
-    constexpr int half = BLOCK_SIZE / 2;
+    constexpr int half = HalfRateConverter::half_block;
     alignas(16) float half_left[half], half_right[half];
-    to_half_rate.downsample_block(left, right, BLOCK_SIZE, half_left, half_right);
+    half_rate.down(left, right, half_left, half_right);
     play(half_left, half_right, half);
-    from_half_rate.upsample_block(half_left, half_right, left, right, BLOCK_SIZE);
-    mul_block_scalar(left, 2.f, left, BLOCK_QUADS);
-    mul_block_scalar(right, 2.f, right, BLOCK_QUADS);
+    half_rate.up(half_left, half_right, left, right);
 }
 
 void NimbusProcessor::play(float* left, float* right, int count)

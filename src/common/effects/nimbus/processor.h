@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/dsp/resampler.h"
 #include "common/effects/nimbus/grain_cloud.h"
+#include "common/effects/nimbus/half_rate_converter.h"
 #include "common/effects/nimbus/loop_delay_player.h"
 #include "common/effects/nimbus/output_effects.h"
 #include "common/effects/nimbus/parameters.h"
@@ -19,7 +19,7 @@ public:
     void process(const NimbusParameters&, float* left, float* right); // one block in place
 
 private:
-    void settle(const NimbusParameters&);
+    bool settle(const NimbusParameters&);
     void take_in(float* left, float* right);
     void add_feedback(float* left, float* right);
     void play(float* left, float* right, int frames);
@@ -35,7 +35,7 @@ private:
     StretchPlayer stretch;
     LoopDelayPlayer loop_delay;
     SpectralEngine spectral;
-    HalfbandResampler to_half_rate{6, true}, from_half_rate{6, true};
+    HalfRateConverter half_rate;
 
     AllpassDiffuser diffuser;
     DelayPitchShifter pitch_shifter;

@@ -13,7 +13,8 @@ public:
     // stride: frames for each compared one, at least length / most_signs.
     void start(const RecordingBuffer&, double pattern, int from, int length, float stride);
     void advance(int share, int whole); // does this share of what is left to do
-    double best_start() const { return from + double(best) * stride; } // may lie outside the recording
+    // May lie outside the recording; whole frames from the pattern, which then plays on as it is.
+    double best_start() const { return from + double(int(float(best) * stride)); }
 
     static constexpr int most_signs = 1664;
 

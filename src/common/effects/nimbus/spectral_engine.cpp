@@ -29,9 +29,10 @@ struct Window
 };
 const Window window;
 
-f4 nearest_whole(f4 x)
+// The part of a turn that is left without the whole ones, 0 to 1.
+f4 part_of_turn(f4 x)
 {
-    return to_float(to_int_nearest(x));
+    return x - to_float(to_int_nearest(x - 0.5f));
 }
 
 // The angle of a point, in cycles from -1/2 to 1/2; 2e-6 near.
@@ -46,9 +47,6 @@ f4 angle(f4 x, f4 y)
     a = select(x < f4::zero(), 0.5f - a, a);
     return a | (y & f4(-0.f));
 }
-
-// Odd bins turn by half a cycle from the start of a frame to its middle.
-const f4 odd_half(0.f, 0.5f, 0.f, 0.5f);
 
 float random_pm1()
 {
@@ -123,26 +121,14 @@ void SpectralEngine::analyse(StftChannel& channel, const NimbusParameters& param
         (f4::load_unaligned(channel.input + i) * f4::load(window.value + i)).store(w.frame + i);
     w.fft.forward(w.frame, w.spectrum);
 
-    const f4 middle(0.f, 0.25f, 0.5f, 0.75f); // of the bin: its cycles in a hop, but for whole ones
     for (int k = 0; k < bins; k += 4) {
-        const f4 re = f4::load(w.spectrum.re + k), im = f4::load(w.spectrum.im + k);
-        const f4 phase = angle(re, im) + odd_half, turned = phase - f4::load(channel.phases + k) - middle;
+        const f4 re = f4::load(w.spectrum.re + k), im = f4::load(w.spectrum.im + k), phase = angle(re, -im);
         sqrt(re * re + im * im).store(w.magnitudes + k);
+        part_of_turn(phase - f4::load(channel.phases + k)).store(channel.turns + k);
         phase.store(channel.phases + k);
-        (turned - nearest_whole(turned)).store(channel.detours + k);
     }
     w.magnitudes[0] = 0.f;
-    find_peaks(channel);
     remember(channel, Blend(parameters.position, textures), parameters.density);
-}
-
-void SpectralEngine::find_peaks(StftChannel& channel)
-{
-    const float* m = workspace[0].magnitudes; // silent behind the last bin
-    int* const peaks = channel.peaks;
-    for (int k = bins - 1; k > 0; --k) peaks[k] = m[k + 1] > m[k] ? peaks[k + 1] : k;
-    for (int k = 2; k < bins; ++k)
-        if (m[k - 1] > m[k] && m[k - 1] > m[k + 1]) peaks[k] = peaks[k - 1];
 }
 
 // Density below the middle replaces few bins at a time, above it adds to what is there ever longer.
@@ -189,7 +175,7 @@ void SpectralEngine::synthesise(StftChannel& channel, const NimbusParameters& pa
     else
         channel.glitch = int(GlobalRandom::next_word() >> 16 & 3);
     quantise(parameters.texture);
-    turn_phases(channel, ratio, parameters.is_frozen);
+    turn_phases(channel, ratio);
     write_spectrum(parameters.density);
     w.fft.inverse(w.spectrum, w.frame);
     add_frame(channel);
@@ -237,26 +223,14 @@ void SpectralEngine::transpose_magnitudes(float ratio)
     }
 }
 
-// What a partial does between two frames, it does faster or slower at another pitch. The bins of one partial
-// turn together, or they would cancel each other out. While the spectrum is frozen, it goes on as it did
-// last.
-void SpectralEngine::turn_phases(StftChannel& channel, float ratio, bool is_frozen)
+// Transposed partials keep the phases of the bins that they come to, which makes them rough. While the
+// spectrum is frozen, every bin goes on turning as it did last, faster or slower at another pitch.
+void SpectralEngine::turn_phases(StftChannel& channel, float ratio)
 {
-    Workspace& w = workspace[0];
-    if (!is_frozen && ratio == 1.f) {
-        std::copy_n(channel.phases, bins, w.phases);
-        std::fill_n(channel.rotations, bins, 0.f);
-        return;
-    }
-    std::copy_n(channel.rotations, bins, w.last_rotations);
-    const float speed = is_frozen ? ratio : ratio - 1.f;
-    for (int k = 1; k < bins; ++k) {
-        const int source = std::min(int(1.5f + float(k - 1) / ratio), bins - 1), peak = channel.peaks[source];
-        const int peak_played = std::min(int(1.5f + float(peak - 1) * ratio), bins - 1);
-        const float turned =
-            w.last_rotations[peak_played] + speed * (0.25f * float(peak) + channel.detours[peak]);
-        channel.rotations[k] = turned - float(int(turned));
-        w.phases[k] = channel.phases[source] + channel.rotations[k];
+    for (int k = 0; k < bins; k += 4) {
+        const f4 phase = f4::load(channel.phases + k);
+        phase.store(workspace[0].phases + k);
+        part_of_turn(phase + ratio * f4::load(channel.turns + k)).store(channel.phases + k);
     }
 }
 
@@ -325,10 +299,10 @@ void SpectralEngine::write_spectrum(float density)
     w.magnitudes[0] = 0.f;
     for (int k = 0; k < bins; k += 4) {
         f4 sine, cosine;
-        fast_sin_cos_2pi(f4::load(w.phases + k) - odd_half, sine, cosine);
+        fast_sin_cos_2pi(f4::load(w.phases + k), sine, cosine);
         const f4 magnitude = f4::load(w.magnitudes + k);
         (magnitude * cosine).store(w.spectrum.re + k);
-        (magnitude * sine).store(w.spectrum.im + k);
+        (-magnitude * sine).store(w.spectrum.im + k);
     }
     std::fill_n(w.spectrum.re + bins, all_bins - bins, 0.f);
     std::fill_n(w.spectrum.im + bins, all_bins - bins, 0.f);

@@ -27,11 +27,8 @@ private:
         float input[size + hop];  // the frame that is worked on, then what comes in
         float output[hop + size]; // what goes out now, then the sum of the frames
         alignas(16) float textures[most_textures][all_bins]; // magnitudes
-        // Phases in cycles, as they are in the middle of the frame
-        alignas(16) float phases[all_bins];
-        alignas(16) float detours[all_bins];   // how much further than the middle of its bin a hop turns it
-        alignas(16) float rotations[all_bins]; // between what came in and what is played
-        int peaks[all_bins];                   // the top of the hill that each bin lies on
+        alignas(16) float phases[all_bins];                  // in cycles
+        alignas(16) float turns[all_bins]; // how far each phase goes from one frame to the next
         int glitch;
     };
 
@@ -42,7 +39,6 @@ private:
         alignas(16) float frame[size];
         alignas(16) float magnitudes[all_bins + 4], moved[all_bins + 4]; // silent from bins on
         alignas(16) float phases[all_bins];                              // to be played
-        float last_rotations[all_bins];
     };
 
     struct Blend // of two neighbouring textures
@@ -53,12 +49,11 @@ private:
     };
 
     void analyse(StftChannel&, const NimbusParameters&);
-    void find_peaks(StftChannel&);
     void remember(StftChannel&, const Blend&, float density);
     void synthesise(StftChannel&, const NimbusParameters&);
     void warp(float size_control);
     void transpose_magnitudes(float ratio);
-    void turn_phases(StftChannel&, float ratio, bool is_frozen);
+    void turn_phases(StftChannel&, float ratio);
     void break_up(int glitch);
     void quantise(float texture);
     void write_spectrum(float density);

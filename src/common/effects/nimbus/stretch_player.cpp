@@ -3,6 +3,7 @@
 #include "common/dsp/block_ops.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 void StretchPlayer::play(const RecordingBuffer& recording, const NimbusParameters& parameters, float* frames,
                          int count)
@@ -22,9 +23,10 @@ void StretchPlayer::start_window(const RecordingBuffer& recording, const NimbusP
     pitch += limit_range(parameters.pitch - pitch, -12.f, 12.f);
     const float ratio = semitones_to_ratio(pitch);
 
-    // Slowly to the wanted length, which the writing head must not overtake while it is read
-    const int wanted = int(4096.f * fast_exp2(5.f * (parameters.size - 1.f)));
-    window += (wanted - window) / 32;
+    // Slowly into the neighbourhood of the wanted length, which the writing head must not overtake while it
+    // is read
+    const int rest = int(4096.f * fast_exp2(5.f * (parameters.size - 1.f))) - window;
+    if (std::abs(rest) > 64) window = (window + (rest >> 5)) & ~3;
     window = std::min(window, int(float(recording.size()) * 0.5f / (1.f + 1.f / ratio)));
 
     const double start = search.best_start();

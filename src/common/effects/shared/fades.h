@@ -5,6 +5,14 @@
 
 // What is switched while sound plays must not click.
 
+// The first block of what goes into an empty delay line: it would come out with a step.
+inline void fade_in(float* left, float* right)
+{
+    BlockLinearInterpolator level(BLOCK_SIZE);
+    level.target = 1.f;
+    level.multiply_2_blocks(left, right, BLOCK_QUADS);
+}
+
 // A section of an effect that fades as it is switched on or off.
 class SwitchedSection
 {

@@ -8,6 +8,11 @@ class GlidingGain : public BlockLinearInterpolator
 public:
     GlidingGain() : BlockLinearInterpolator(BLOCK_SIZE) {}
     void restart() { is_first = true; }
+    void restart_silent() // fades in
+    {
+        set_both(0.f);
+        is_first = false;
+    }
     void follow(float value) // once per block
     {
         if (is_first) set_both(value);
