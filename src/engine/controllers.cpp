@@ -46,6 +46,7 @@ void OvrinSynthesizer::channel_controller(int channel, int controller, int value
         late_messages.add({LateMessages::Message::controller, channel, controller, float(value)});
         return;
     }
+    const std::lock_guard lock(storage.engine_mutex);
     catch_up();
 
     MidiChannelState& state = channel_state[channel];
@@ -136,6 +137,7 @@ void OvrinSynthesizer::catch_up()
             automate_parameter(message.number, message.value);
             break;
         }
+    late.each_release([this](int channel, int key) { release_note(channel, key, 0); });
 }
 
 void OvrinSynthesizer::data_entry(int channel, int value)

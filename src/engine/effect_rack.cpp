@@ -56,6 +56,7 @@ void EffectRack::reorder_fx(int source, int target, ReorderMode mode)
 {
     if (source < 0 || source >= n_fx_slots || target < 0 || target >= n_fx_slots || source == target) return;
 
+    const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard lock(storage.engine_mutex);
     const FxStorage& from = storage.get_patch().fx[source];
     const FxStorage& replaced = storage.get_patch().fx[target];

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
+#include <cstddef>
 
-// What the host said while the engine stood still. Wheels, pedals and automated parameters are where they are
-// also after a load, so the engine catches up with them: a bend that ended meanwhile has ended. Notes are
-// over. Audio thread only.
+// What the host said while the engine stood still, and what counts also afterwards: a bend that ended
+// meanwhile has ended, and a key that went up is up. Audio thread only.
 class LateMessages
 {
 public:
@@ -22,8 +23,13 @@ public:
         float value;
     };
 
-    bool empty() const { return count == 0; }
-    void clear() { count = 0; }
+    bool empty() const { return !any; }
+    void clear()
+    {
+        any = false;
+        count = 0;
+        released_keys.reset();
+    }
     const Message* begin() const { return list.data(); }
     const Message* end() const { return list.data() + count; }
 
@@ -37,6 +43,18 @@ public:
             count = int(std::remove_if(list.begin(), list.begin() + count, is_older) - list.begin());
         }
         if (count < int(list.size())) list[count++] = message;
+        any = true;
+    }
+    void add_release(int channel, int key)
+    {
+        released_keys.set(std::size_t(channel * 128 + key));
+        any = true;
+    }
+    template <class Release> void each_release(Release&& release) const
+    {
+        for (int channel = 0; channel < 16; ++channel)
+            for (int key = 0; key < 128; ++key)
+                if (released_keys[std::size_t(channel * 128 + key)]) release(channel, key);
     }
 
 private:
@@ -49,4 +67,6 @@ private:
 
     std::array<Message, 256> list;
     int count = 0;
+    bool any = false;
+    std::bitset<16 * 128> released_keys;
 };

@@ -22,6 +22,7 @@ auto find_routing(std::vector<ModulationRouting>& list, int destination, int sou
 
 bool ModulationMatrix::is_valid_modulation(int id, int source) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
     if (source <= ms_off || source >= n_modsources || id < 0 || id >= int(patch.param_ptr.size()))
         return false;
@@ -49,6 +50,7 @@ std::vector<ModulationRouting>& ModulationMatrix::list_for(const Parameter& para
 
 const ModulationRouting* ModulationMatrix::get_modulation_routing(int id, int source) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (!is_valid_modulation(id, source)) return nullptr;
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
     auto& list = list_for(parameter, source);
@@ -58,6 +60,7 @@ const ModulationRouting* ModulationMatrix::get_modulation_routing(int id, int so
 
 float ModulationMatrix::get_modulation_depth(int id, int source) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (!is_valid_modulation(id, source)) return 0.f;
     const ModulationRouting* routing = get_modulation_routing(id, source);
     const float depth = routing ? routing->depth : 0.f; // which an extended range may tell as another number
@@ -66,12 +69,14 @@ float ModulationMatrix::get_modulation_depth(int id, int source) const
 
 float ModulationMatrix::get_modulation_depth01(int id, int source) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     const ModulationRouting* routing = get_modulation_routing(id, source);
     return routing ? storage.get_patch().param_ptr[id]->modulation_depth_to_normalized(routing->depth) : 0.f;
 }
 
 bool ModulationMatrix::set_modulation_depth01(int id, int source, float normalised)
 {
+    const std::lock_guard looking(storage.patch_mutex);
     if (!is_valid_modulation(id, source)) return false;
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
     const float depth = parameter.normalized_to_modulation_depth(normalised);
@@ -94,6 +99,7 @@ bool ModulationMatrix::set_modulation_depth01(int id, int source, float normalis
 
 void ModulationMatrix::clear_modulation(int id, int source, bool force)
 {
+    const std::lock_guard looking(storage.patch_mutex);
     if (!force && !is_valid_modulation(id, source)) return;
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
 
@@ -122,6 +128,7 @@ void ModulationMatrix::clear_osc_modulation(int scene_index, int osc)
 
 bool ModulationMatrix::is_param_modulated(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
     if (id < 0 || id >= int(patch.param_ptr.size())) return false;
     const Parameter& parameter = *patch.param_ptr[id];
@@ -136,6 +143,7 @@ bool ModulationMatrix::is_param_modulated(int id) const
 
 bool ModulationMatrix::is_modsource_used(int source) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
     const auto uses = [=](const std::vector<ModulationRouting>& list) {
         return std::any_of(list.begin(), list.end(), [=](const auto& r) { return r.source_id == source; });

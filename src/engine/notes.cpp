@@ -41,6 +41,7 @@ void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detun
 {
     const Running running(*this);
     if (!running || !is_valid_note(channel, key)) return;
+    const std::lock_guard lock(storage.engine_mutex);
     catch_up();
     velocity = std::max(velocity, 1); // 0 is a key that is up
     if (storage.mts_connected && storage.mts_client.should_filter(key, channel)) return;
@@ -107,7 +108,7 @@ void OvrinSynthesizer::play_note_in_scene(int scene, int channel, int key, int v
         }
         if (legato) {
             legato->change_key(key);
-            if (storage.mpe_enabled) legato->move_to_channel(channel, channel_state[channel]);
+            legato->move_to_channel(channel, channel_state[channel]); // whose key will end it
             channel_state[channel].key[key].note_order = note_order++;
         }
         else
@@ -237,8 +238,14 @@ bool OvrinSynthesizer::find_fallback(int scene, int channel, int released_key, c
 
 void OvrinSynthesizer::release_note(int channel, int key, int velocity)
 {
+    if (!is_valid_note(channel, key)) return;
     const Running running(*this);
-    if (!running || !is_valid_note(channel, key)) return;
+    if (!running) {
+        late_messages.add_release(channel, key);
+        return;
+    }
+    const std::lock_guard lock(storage.engine_mutex);
+    catch_up();
 
     for (const auto& list : voice_list)
         for (OvrinVoice* voice : list)
@@ -291,7 +298,7 @@ void OvrinSynthesizer::release_note_in_scene(int scene, int channel, int key, in
                 voice->release();
             else {
                 voice->change_key(fallback.key);
-                if (mpe) voice->move_to_channel(fallback.channel, channel_state[fallback.channel]);
+                voice->move_to_channel(fallback.channel, channel_state[fallback.channel]);
             }
         }
         else if (voice->plays(channel, key)) {

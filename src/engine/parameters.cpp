@@ -48,8 +48,8 @@ float OvrinSynthesizer::get_parameter01(int id) const
 {
     if (is_macro(id))
         return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_output_unipolar() : 0.f;
-    if (!is_parameter(id)) return 0.f;
     const std::lock_guard lock(storage.patch_mutex);
+    if (!is_parameter(id)) return 0.f;
     return storage.get_patch().param_ptr[id]->get_value_normalized();
 }
 
@@ -167,6 +167,7 @@ void OvrinSynthesizer::remember_subtype(const Parameter& subtype)
 
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return {.default_value = 0.5f};
     if (!is_parameter(id)) return {};
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
@@ -175,6 +176,7 @@ OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) con
 
 std::string OvrinSynthesizer::get_parameter_name(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return macro_name(storage.get_patch(), id);
     if (!is_parameter(id)) return "-";
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
@@ -183,6 +185,7 @@ std::string OvrinSynthesizer::get_parameter_name(int id) const
 
 std::string OvrinSynthesizer::get_parameter_short_name(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return macro_name(storage.get_patch(), id);
     if (!is_parameter(id)) return "-";
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
@@ -191,6 +194,7 @@ std::string OvrinSynthesizer::get_parameter_short_name(int id) const
 
 std::string OvrinSynthesizer::get_parameter_display(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id))
         return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_output()) : "-";
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text() : "-";
@@ -198,17 +202,20 @@ std::string OvrinSynthesizer::get_parameter_display(int id) const
 
 std::string OvrinSynthesizer::get_parameter_display_alt(int id) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_secondary_display_text() : "";
 }
 
 std::string OvrinSynthesizer::get_parameter_string(int id, float normalised) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return percent_text(normalised);
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text_at(normalised) : "-";
 }
 
 bool OvrinSynthesizer::string_to_normalized(int id, const std::string& text, float& normalised) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (!is_parameter(id)) return false;
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
     ParameterValue value = parameter.value;
@@ -220,12 +227,14 @@ bool OvrinSynthesizer::string_to_normalized(int id, const std::string& text, flo
 
 float OvrinSynthesizer::normalized_to_plain(int id, float normalised) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return normalised;
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->normalized_to_value(normalised) : 0.f;
 }
 
 float OvrinSynthesizer::plain_to_normalized(int id, float plain) const
 {
+    const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return plain;
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->value_to_normalized(plain) : 0.f;
 }
@@ -238,6 +247,7 @@ bool OvrinSynthesizer::send_parameter_automation(int id, float normalised)
 void OvrinSynthesizer::swap_macros(int a, int b)
 {
     if (a < 0 || a >= n_macros || b < 0 || b >= n_macros || a == b) return;
+    const std::lock_guard looking(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
     std::swap_ranges(patch.custom_controller_label[a], patch.custom_controller_label[a] + 16,
                      patch.custom_controller_label[b]);

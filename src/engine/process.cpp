@@ -48,6 +48,7 @@ void OvrinSynthesizer::process()
             for (float* channel : scene) clear_block(channel, BLOCK_QUADS);
         return;
     }
+    catch_up();
     take_input();
     for (auto& scene : sceneout)
         for (float* channel : scene) clear_block_antidenormal(channel, BLOCK_QUADS_OVERSAMPLED);

@@ -119,6 +119,8 @@ void OvrinSynthesizer::set_processing(bool active)
 
 void OvrinSynthesizer::update_tempo()
 {
+    const Running running(*this);
+    if (!running) return;
     storage.songpos = time_data.song_position;
     storage.temposyncratio = time_data.tempo > 0. ? float(time_data.tempo / 120.) : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;

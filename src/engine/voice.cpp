@@ -230,10 +230,10 @@ void OvrinVoice::create_oscillators()
 
 void OvrinVoice::wire_fm()
 {
-    if (!osc_runs[0]) return;
-    if (fm_mode == fm_2_to_1 || fm_mode == fm_3_to_2_to_1) osc[0]->set_fm_source(osc[1]->output_left);
-    if (fm_mode == fm_3_to_2_to_1) osc[1]->set_fm_source(osc[2]->output_left);
-    if (fm_mode == fm_both_to_1) osc[0]->set_fm_source(fm_buffer);
+    if (osc_runs[0] && fm_mode == fm_both_to_1) osc[0]->set_fm_source(fm_buffer);
+    if (osc_runs[0] && (fm_mode == fm_2_to_1 || fm_mode == fm_3_to_2_to_1))
+        osc[0]->set_fm_source(osc[1]->output_left);
+    if (osc_runs[1] && fm_mode == fm_3_to_2_to_1) osc[1]->set_fm_source(osc[2]->output_left);
 }
 
 void OvrinVoice::prepare_filters()

@@ -68,6 +68,18 @@ TEST(Notes, MonophonicScenesReturnToTheKeyThatTheirPriorityNames)
     }
 }
 
+TEST(Notes, EndWithTheirOwnKeyOnEveryChannel)
+{
+    Player player;
+    player.set(player.patch.scene[0].polymode, pm_mono_single_trigger);
+    player.synth.play_note(3, 60, 100, 0.f);
+    player.play(0.01f);
+    player.synth.play_note(11, 64, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 64.f, 0.01f);
+    player.synth.release_note(11, 64, 0);
+    EXPECT_EQ(player.key_now(), silence);
+}
+
 TEST(Notes, GlidesStartWhereTheModeSays)
 {
     const struct

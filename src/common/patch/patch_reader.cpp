@@ -33,7 +33,7 @@ std::optional<float> finite_attribute(const TiXmlElement& element, const char* n
     return number && std::isfinite(float(*number)) ? std::optional(float(*number)) : std::nullopt;
 }
 
-void read_int(int& field, const TiXmlElement& element, const char* name)
+template <class Int> void read_int(Int& field, const TiXmlElement& element, const char* name)
 {
     field = xml::int_attribute(element, name).value_or(field);
 }
@@ -290,7 +290,7 @@ private:
     {
         patch.performance.tuning_application_mode = revision > 15 ? 1 : 0;
         patch.hardclip_mode_global = 1;
-        for (int& mode : patch.hardclip_mode_scene) mode = 1;
+        for (auto& mode : patch.hardclip_mode_scene) mode = 1;
 
         const TiXmlElement* settings = xml::child(root, "nonparamconfig");
         if (!settings) return;

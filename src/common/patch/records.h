@@ -188,7 +188,7 @@ struct SceneStorage
     std::vector<ModulationSource*> modsources;         // by source id; the engine's
     std::array<bool, n_modsources> modsource_used{};   // runs this block
     std::array<bool, n_modsources> modsource_routed{}; // has a routing
-    int mono_voice_priority = 1;
+    SharedWord<int> mono_voice_priority = 1;
 };
 
 struct PatchTuning

@@ -54,6 +54,7 @@ void Clipboard::copy(int wanted, int s, int index)
     if (wanted < whole_scene || wanted > lfo) return;
     kind = wanted;
 
+    const std::lock_guard looking(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
     const SceneStorage& scene = patch.scene[s];
     if (kind == whole_scene)
@@ -125,6 +126,7 @@ std::unique_ptr<Wavetable> Clipboard::copy_table(const OscillatorCopy& from) con
 void Clipboard::paste(int wanted, int s, int index)
 {
     if (wanted != kind || parameters.empty()) return;
+    const std::lock_guard looking(storage.patch_mutex);
     std::unique_ptr<Wavetable> tables[n_oscs];
     for (int o = 0; o < (kind == whole_scene ? n_oscs : kind == oscillator ? 1 : 0); ++o)
         tables[o] = copy_table(oscillators[o]);

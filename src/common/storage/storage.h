@@ -96,11 +96,11 @@ public:
     void save_midi_mapping(const std::string& name);
 
     // ---- Settings that the engine reads
-    int controller_smoothing_mode = -1;
-    int pitch_smoothing_mode = -1;
+    SharedWord<int> controller_smoothing_mode = -1;
+    SharedWord<int> pitch_smoothing_mode = -1;
     std::atomic<bool> mpe_enabled{false};
-    float mpe_pitch_bend_range = -1.f;
-    int mono_pedal_mode = 0;
+    SharedWord<float> mpe_pitch_bend_range = -1.f;
+    SharedWord<int> mono_pedal_mode = 0;
     std::map<std::string, std::pair<int, std::string>, std::less<>>
         user_default_overrides; // asked before the file
 

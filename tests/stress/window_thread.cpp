@@ -1,0 +1,218 @@
+#include "window_thread.h"
+
+#include "common/patch/mseg_model.h"
+#include "common/storage/clipboard.h"
+#include "common/tuning/tunings.h"
+#include "vst3/parameter_ids.h"
+
+#include <chrono>
+#include <thread>
+
+using namespace host;
+
+WindowThread::WindowThread(unsigned seed, PlayedInstance& instance)
+    : dice(seed), instance(instance), synth(instance.synth()), patch(synth.storage.get_patch())
+{
+    projects.push_back(synth.save_state());
+}
+
+void WindowThread::act()
+{
+    constexpr struct
+    {
+        int weight;
+        void (WindowThread::*action)();
+    } actions[] = {
+        {200, &WindowThread::set_a_parameter},
+        {100, &WindowThread::read_a_parameter},
+        {10, &WindowThread::use_project},
+        {5, &WindowThread::choose_patch},
+        {50, &WindowThread::route},
+        {30, &WindowThread::edit_patch},
+        {20, &WindowThread::change_effects},
+        {10, &WindowThread::change_settings},
+        {5, &WindowThread::copy_and_paste},
+        {1, &WindowThread::restart},
+    };
+    int total = 0;
+    for (const auto& candidate : actions) total += candidate.weight;
+    int chosen = dice.below(total);
+    for (const auto& candidate : actions)
+        if ((chosen -= candidate.weight) < 0) return (this->*candidate.action)();
+}
+
+void WindowThread::set_a_parameter()
+{
+    const int index = dice.below(vst3::firstMidiParamId);
+    instance.controller().setParamNormalized(ParamID(vst3::idAtListIndex(index)), dice.share());
+}
+
+void WindowThread::read_a_parameter()
+{
+    IEditController& controller = instance.controller();
+    ParameterInfo info;
+    controller.getParameterInfo(dice.below(vst3::firstMidiParamId), info);
+    String128 text;
+    controller.getParamStringByValue(info.id, dice.share(), text);
+    ParamValue value = controller.getParamNormalized(info.id);
+    controller.getParamValueByString(info.id, text, value);
+    controller.normalizedParamToPlain(info.id, value);
+}
+
+void WindowThread::use_project()
+{
+    if (dice.one_in(2)) {
+        MemoryStream stream;
+        instance.controller().getState(&stream);
+        if (projects.size() < 20)
+            projects.push_back(std::move(stream.data));
+        else
+            projects[std::size_t(dice.below(20))] = std::move(stream.data);
+        return;
+    }
+    MemoryStream stream;
+    stream.data = projects[std::size_t(dice.below(int(projects.size())))];
+    if (dice.one_in(4)) // damaged somewhere, but recognised
+        for (int i = dice.below(20); i > 0; --i)
+            stream.data[std::size_t(dice.from(4, int(stream.data.size()) - 1))] = std::byte(dice.below(256));
+    instance.controller().setState(&stream);
+}
+
+void WindowThread::choose_patch()
+{
+    switch (dice.below(4)) {
+    case 0:
+        return synth.jog_patch(dice.one_in(2), dice.one_in(2));
+    case 1:
+        return synth.jog_category(dice.one_in(2));
+    case 2:
+        return synth.select_random_patch();
+    default:
+        return synth.request_patch(dice.below(100));
+    }
+}
+
+void WindowThread::route()
+{
+    const int parameter = dice.below(n_total_params), source = dice.below(n_modsources);
+    ModulationMatrix& modulation = synth.modulation;
+    if (dice.one_in(3)) modulation.clear_modulation(parameter, source);
+    if (dice.one_in(2)) modulation.set_modulation_depth01(parameter, source, 2.f * dice.share() - 1.f);
+    modulation.get_modulation_depth(parameter, source);
+    modulation.is_param_modulated(parameter);
+    modulation.is_modsource_used(source);
+    modulation.is_bipolar_modsource(source);
+    if (dice.one_in(50)) synth.swap_macros(dice.below(n_macros), dice.below(n_macros));
+}
+
+void WindowThread::edit_patch()
+{
+    const int s = dice.below(n_scenes), l = dice.below(n_lfos);
+    const std::lock_guard looking(synth.storage.patch_mutex);
+    const std::lock_guard lock(synth.storage.engine_mutex);
+    StepSequencerStorage& sequence = patch.stepsequences[s][l];
+    sequence.steps[dice.below(16)] = 2.f * dice.share() - 1.f;
+    sequence.loop_start = dice.below(16);
+    sequence.loop_end = dice.below(16);
+    sequence.trigmask = std::uint64_t(dice.below(1 << 16)) << 16 * dice.below(3);
+
+    MSEGStorage& mseg = patch.msegs[s][l];
+    const double time = dice.share() * mseg.total_duration;
+    if (dice.one_in(2))
+        MSEGModel::split_segment_at(mseg, time, dice.share());
+    else
+        MSEGModel::delete_segment_at(mseg, time);
+    if (dice.one_in(10)) MSEGModel::set_edit_mode(mseg, dice.below(2));
+}
+
+void WindowThread::change_effects()
+{
+    if (dice.one_in(2))
+        synth.effects.reorder_fx(dice.below(n_fx_slots), dice.below(n_fx_slots),
+                                 EffectRack::ReorderMode(dice.from(1, 3)));
+    else
+        synth.effects.request_reset(dice.below(n_fx_slots));
+}
+
+void WindowThread::change_settings()
+{
+    const int s = dice.below(n_scenes), o = dice.below(n_oscs);
+    OvrinStorage& storage = synth.storage;
+    const std::lock_guard looking(storage.patch_mutex);
+    switch (dice.below(9)) {
+    case 0:
+        synth.editor.learn_param = dice.below(n_total_params);
+        break;
+    case 1:
+        synth.editor.learn_macro = dice.below(n_macros);
+        break;
+    case 2:
+        synth.set_controller_smoothing_mode(dice.from(-1, 3));
+        break;
+    case 3:
+        patch.scene[s].osc[o].wt.request.load(dice.below(50));
+        break;
+    case 4:
+        patch.scene[s].osc[o].pending_type = dice.below(n_osc_types);
+        break;
+    case 5:
+        storage.apply_scale(Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n"
+                                                    " 1028.6\n 2/1\n"));
+        break;
+    case 6:
+        storage.reset_scale();
+        storage.set_tuning_application_mode(dice.below(2));
+        break;
+    case 7:
+        patch.scene[s].mono_voice_priority = dice.below(4);
+        patch.hardclip_mode_global = dice.below(3);
+        patch.hardclip_mode_scene[s] = dice.below(3);
+        break;
+    case 8: {
+        Parameter& parameter = *patch.param_ptr[std::size_t(dice.below(n_total_params))];
+        parameter.temposync = dice.one_in(2) && parameter.can_temposync();
+        parameter.extend_range = dice.one_in(2) && parameter.can_extend_range();
+        parameter.absolute = dice.one_in(2) && parameter.can_be_absolute();
+        parameter.deactivated = dice.one_in(2) && parameter.can_deactivate();
+        parameter.deform_type = parameter.has_deform_type() ? dice.below(4) : 0;
+        break;
+    }
+    }
+}
+
+void WindowThread::copy_and_paste()
+{
+    const int kind = dice.below(5);
+    synth.storage.clipboard->copy(kind, dice.below(n_scenes), dice.below(n_oscs));
+    synth.storage.clipboard->paste(kind, dice.below(n_scenes), dice.below(n_oscs));
+}
+
+void WindowThread::restart()
+{
+    constexpr double rates[] = {8000., 44100., 48000., 48000., 96000., 192000.};
+    instance.restart(dice.any(rates));
+}
+
+bool WindowThread::falls_silent()
+{
+    instance.be_quiet();
+    const auto await = [&](double seconds_of_music, auto&& until) {
+        while (!until() && instance.quiet_seconds() < seconds_of_music)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    await(0.5, [] { return false; }); // what waits has been loaded, and controllers have arrived
+
+    // Notes may be meant to ring for minutes: not now.
+    synth.set_parameter01(patch.scenemode.id, 0.5f, true); // both scenes follow their settings
+    for (SceneStorage& scene : patch.scene) {
+        scene.adsr[0].release.temposync = false;
+        for (int source = 1; source < n_modsources; ++source)
+            synth.modulation.clear_modulation(scene.adsr[0].release.id, source, true);
+        synth.set_parameter01(scene.adsr[0].release.id, 0.f, true);
+        synth.set_parameter01(scene.polymode.id, 0.f, true);
+    }
+    await(5., [&] { return synth.editor.voice_count == 0; });
+    const bool silent = synth.editor.voice_count == 0;
+    instance.go_on();
+    return silent;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "played_instance.h"
+
+#include <vector>
+
+// What happens on the host's window thread while an instance plays: its generic editor, project files and
+// everything that an editor of ours can do.
+class WindowThread
+{
+public:
+    WindowThread(unsigned seed, PlayedInstance&);
+
+    void act(); // does one thing
+
+    // Ends every note by the usual ways. False when one still sounds after some seconds of music.
+    bool falls_silent();
+
+private:
+    void set_a_parameter();
+    void read_a_parameter();
+    void use_project();
+    void choose_patch();
+    void route();
+    void edit_patch();
+    void change_effects();
+    void change_settings();
+    void copy_and_paste();
+    void restart();
+
+    Dice dice;
+    PlayedInstance& instance;
+    OvrinSynthesizer& synth;
+    OvrinPatch& patch;
+    std::vector<std::vector<std::byte>> projects;
+};
