@@ -237,7 +237,7 @@ TEST(Nimbus, HasFourQualities)
 {
     for (const int q : {0, 1, 2, 3}) {
         Nimbus player({{mode, looping_delay}, {density, -1.f}, {quality, float(q)}});
-        const auto high_left = [](int side, std::size_t i) { return side == 0 ? sine(10000.)(0, i) : 0.; };
+        const auto high_left = [](int side, std::size_t i) { return side == 0 ? sine(7800.)(0, i) : 0.; };
         player.play(second, high_left);
         player.play(second, high_left);
         const bool mono = q % 2, low = q >= 2;

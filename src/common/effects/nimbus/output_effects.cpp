@@ -82,7 +82,8 @@ void DelayPitchShifter::process(float* left, float* right, float ratio, float si
         length += stretch;
         phase += step;
         phase += phase < 0.f ? 1.f : phase >= 1.f ? -1.f : 0.f;
-        const float first = length * phase, second = length * (phase < 0.5f ? phase + 0.5f : phase - 0.5f);
+        const float first = std::max(length * phase - early, 0.f);
+        const float second = std::max(length * (phase < 0.5f ? phase + 0.5f : phase - 0.5f) - early, 0.f);
         const float fade = 1.f - std::fabs(2.f * phase - 1.f);
         const int first_whole = int(first), second_whole = int(second);
         const float first_rest = first - float(first_whole), second_rest = second - float(second_whole);

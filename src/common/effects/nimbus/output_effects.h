@@ -61,6 +61,8 @@ private:
     GlidingGain mix;
 
     static constexpr int longest = 2047;
+    // Frames that feedback takes too long in blocks of this size: short loops are tuned.
+    static constexpr float early = 10.f;
 };
 
 // A small, dense room: two loops that feed each other.
