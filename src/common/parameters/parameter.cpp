@@ -414,7 +414,7 @@ bool Parameter::is_bipolar() const
 bool Parameter::is_deactivated() const
 {
     const auto* function = dynamic_deactivation;
-    return function ? function->value(*this) : bool(deactivated);
+    return function ? function->value(*this) : can_deactivate() && deactivated;
 }
 
 Parameter* Parameter::get_deactivation_driver() const

@@ -301,7 +301,7 @@ public:
     bool is_discrete_menu() const;
     bool change_redraws_frame() const;
     bool supports_dynamic_name() const;
-    bool is_deactivated() const; // the dynamic function when there is one, else the switch
+    bool is_deactivated() const; // the dynamic function when there is one, else the switch if it has one
 
     // Texts. Modulation depths come as the synthesizer tells them: through the extended range.
     std::string get_display_text() const;
