@@ -1,16 +1,13 @@
-# Sourced by the commands beside it: goes to the repository's top folder and installs the build's packages there are not.
+# Sourced by the commands beside it: goes to the repository's top folder and installs the packages that the build misses.
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
-
-packages=(cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data
-          libgtest-dev libgmock-dev libbenchmark-dev)
 
 install_missing_packages() {
     local missing=() package as_root=()
     if ! command -v apt-get >/dev/null; then
-        echo "No apt-get here: if the build misses something, install what Debian calls ${packages[*]}" >&2
+        echo "No apt-get here: if the build misses something, install what Debian calls $*" >&2
         return
     fi
-    for package in "${packages[@]}"; do
+    for package; do
         [[ $(dpkg-query -W -f '${Status}' "$package" 2>/dev/null) == *" installed" ]] || missing+=("$package")
     done
     [[ ${#missing[@]} -eq 0 ]] && return
@@ -23,10 +20,13 @@ install_missing_packages() {
 
 # build PRESET [TARGET...]: configures and builds, with Ninja's progress.
 build() {
-    local preset=$1
+    local preset=$1 began=$SECONDS
     shift
+    [[ $preset != windows ]] || source scripts/setup-windows.sh
     cmake --preset "$preset"
     cmake --build --preset "$preset" ${1:+--target "$@"}
+    echo "The $preset build took $((SECONDS - began)) seconds"
 }
 
-install_missing_packages
+install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data \
+    libgtest-dev libgmock-dev libbenchmark-dev

@@ -1,5 +1,6 @@
 // Patches come from the list, from files and from the host's project; they go to files and to the project.
 
+#include "common/storage/file_names.h"
 #include "common/storage/user_defaults.h"
 #include "engine/exclusive.h"
 #include "engine/fxp_file.h"
@@ -339,9 +340,7 @@ void OvrinSynthesizer::save_patch()
 
     std::string category = patch.category;
     if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
-    std::replace(category.begin(), category.end(), '\\', '/'); // levels are folders
-    const fs::path below = platform::path_from_utf8(category);
-    if (below.is_absolute() || below.has_root_name()) {
+    if (category.find_first_of("\\/") == 0 || platform::path_from_utf8(category).has_root_name()) {
         PlatformDialogs::showError(
             "Please use relative paths when saving patches. Referring to drive names directly and "
             "using absolute paths is not allowed!",
@@ -349,15 +348,12 @@ void OvrinSynthesizer::save_patch()
         return;
     }
 
-    const bool leaves_folder = std::find(below.begin(), below.end(), "..") != below.end() ||
-                               patch.name == "." || patch.name == ".." ||
-                               patch.name.find_first_of("/\\") != std::string::npos;
-    const fs::path folder = platform::path_from_utf8(storage.user_data_path) / below;
+    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
+    const auto file = folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
     std::error_code error;
-    if (!leaves_folder) fs::create_directories(folder, error);
-    const fs::path file = folder / platform::path_from_utf8(patch.name + ".fxp");
-    const bool exists = !leaves_folder && !error && fs::exists(file, error);
-    if (leaves_folder || error) {
+    if (file) fs::create_directories(*folder, error);
+    const bool exists = file && !error && fs::exists(*file, error);
+    if (!file || error) {
         PlatformDialogs::showError(
             "Exception occured while creating category folder! Most likely, invalid characters "
             "were used to name the category. Please remove suspicious characters and try again!",
@@ -368,7 +364,7 @@ void OvrinSynthesizer::save_patch()
                                                 patch.category + "'. Are you sure you want to overwrite it?",
                                             "Overwrite patch") != 0)
         return;
-    write_fxp_file(file);
+    write_fxp_file(*file);
 }
 
 bool OvrinSynthesizer::write_fxp_file(const std::filesystem::path& path)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "../support/temporary_folder.h"
+#include "engine/modulation/random_source.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -53,6 +54,10 @@ public:
     {
         synth->storage.rand_engine.set_seed(1);
         seed_rand15(1);
+        GlobalRandom::seed(1);
+        for (const auto& scene : synth->storage.get_patch().scene)
+            for (const int source : {ms_random_bipolar, ms_random_unipolar})
+                static_cast<RandomModulationSource*>(scene.modsources[source])->set_seed(1);
         synth->set_processing(false);
         synth->request_patch(patch);
         synth->channel_controller(0, 1, 0); // the wheel stays where it was

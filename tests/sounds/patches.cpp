@@ -3,7 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
-#include <ctime>
+
+#include <time.h>
 
 // What a musician would notice of the factory patches, for all of them. The table that it prints helps
 // whoever works on one.
@@ -28,6 +29,14 @@ struct Patches : testing::Test
         }
     }
 };
+
+// std::clock goes on while others have the processor, on Windows.
+double processor_seconds()
+{
+    timespec time;
+    ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
 
 // How many cents a sound is away from its key, or from an octave of it.
 double cents_off(const Stereo& heard, int key, double from, double to)
@@ -92,9 +101,9 @@ TEST_F(Patches, AreReadyToPlay)
         EXPECT_GT(soft, loud[2] - 12.);
 
         listener.choose(index);
-        const std::clock_t began = std::clock();
+        const double began = processor_seconds();
         Stereo heard = listener.play(chord, 3., 0.);
-        const double core = double(std::clock() - began) / CLOCKS_PER_SEC / 3.;
+        const double core = (processor_seconds() - began) / 3.;
         const float peak = heard.peak();
         EXPECT_LT(peak, 1.f);
         if (category == "Pads") {

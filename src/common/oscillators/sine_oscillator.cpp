@@ -227,7 +227,7 @@ void SineOscillator::render_legacy(int shape, bool stereo, bool fm, float fm_dep
             const float change = bounded(fm_source[i] * offset[i] * cycles_per_radian);
             offset[i] = float(sum);
             sum += change;
-            sum -= std::nearbyint(sum);
+            sum -= std::rint(sum);
         }
     }
     for (int i = 0; i < unison.voices; ++i) {
