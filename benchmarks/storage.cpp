@@ -1,5 +1,6 @@
 // What it costs to start an instance for a musician with 5,000 patches and 500 wavetables.
 
+#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 #include "platform/dialogs.h"
 

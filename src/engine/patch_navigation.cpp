@@ -1,5 +1,6 @@
 // Previous, next and random patches: these only choose an index of the list and ask for it.
 
+#include "common/storage/file_list.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 // Patches come from the list, from files and from the host's project; they go to files and to the project.
 
+#include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
 #include "common/storage/user_defaults.h"
 #include "engine/exclusive.h"

@@ -1,6 +1,7 @@
 // Patches on their way in and out while the instrument plays, and what projects keep.
 #include "player.h"
 
+#include "common/storage/file_list.h"
 #include "engine/fxp_file.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,7 @@
 #include "listener.h"
 
+#include "common/storage/file_list.h"
+
 #include <gtest/gtest.h>
 
 #include <cstring>

@@ -1,5 +1,6 @@
 // Plays every factory patch with the same chance, writes what was heard, and says how much of it differs from
 // what this program wrote on another system: same_everywhere OUTPUT [FROM_ANOTHER_SYSTEM]
+#include "common/storage/file_list.h"
 #include "listener.h"
 
 #include <cstdio>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 #include "platform/dialogs.h"
 

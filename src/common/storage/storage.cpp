@@ -3,6 +3,7 @@
 #include "common/base/text.h"
 #include "common/storage/clipboard.h"
 #include "common/storage/factory_configuration.h"
+#include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
 #include "common/storage/user_defaults.h"
 #include "common/storage/wavetable_loader.h"
@@ -93,6 +94,11 @@ std::shared_ptr<const FileList> OvrinStorage::wt_list() const
 {
     const std::lock_guard lock(list_mutex);
     return wavetables;
+}
+
+int OvrinStorage::get_adjacent_wavetable(int id, bool next) const
+{
+    return wt_list()->adjacent(id, next);
 }
 
 void OvrinStorage::replace(std::shared_ptr<const FileList>& list, FileList&& next)

@@ -4,13 +4,11 @@
 #include "common/dsp/block_size.h"
 #include "common/parameters/parameter.h"
 #include "common/patch/patch.h"
-#include "common/storage/file_list.h"
 #include "common/storage/midi_mapping.h"
 #include "common/tuning/tuning_state.h"
 #include "common/wavetable/wavetable.h"
 
 #include <atomic>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -20,6 +18,7 @@
 class Clipboard;
 class FactoryConfiguration;
 class WavetableLoader;
+struct FileList;
 
 // The context of one instance: its folders, patch, lists, tables, tuning and preferences.
 // Nearly everything keeps a pointer to it; nobody but the instance owns it.
@@ -77,7 +76,7 @@ public:
     std::shared_ptr<const FileList> wt_list() const;
     void refresh_patch_list();
     void refresh_wavetable_list();
-    int get_adjacent_wavetable(int id, bool next) const { return wt_list()->adjacent(id, next); }
+    int get_adjacent_wavetable(int id, bool next) const;
 
     // ---- Wavetables. Oscillators get theirs through Wavetable::request: a thread of the storage reads the
     // file, and the control step puts the tables in place.

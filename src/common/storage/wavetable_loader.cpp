@@ -1,6 +1,7 @@
 #include "common/storage/wavetable_loader.h"
 
 #include "common/base/text.h"
+#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 #include "common/wavetable/wavetable_file.h"
 #include "platform/dialogs.h"
