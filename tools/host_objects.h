@@ -165,4 +165,4 @@ public:
 private:
     std::size_t position = 0;
 };
-} // namespace host
+}

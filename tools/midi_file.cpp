@@ -75,7 +75,7 @@ void read_track(Reader track, std::vector<TimedMessage>& out)
         }
     }
 }
-} // namespace
+}
 
 std::vector<MidiMessage> read_midi_file(std::span<const std::byte> data)
 {
@@ -114,4 +114,4 @@ std::vector<MidiMessage> read_midi_file(std::span<const std::byte> data)
     }
     return messages;
 }
-} // namespace host
+}

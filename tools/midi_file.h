@@ -16,4 +16,4 @@ struct MidiMessage
 // The channel messages of all tracks of a standard MIDI file, in order. Throws std::runtime_error when it is
 // none.
 std::vector<MidiMessage> read_midi_file(std::span<const std::byte>);
-} // namespace host
+}

@@ -46,4 +46,4 @@ Module::~Module()
     if (!leave) library->bind(leave, "ExitDll");
     if (leave) leave();
 }
-} // namespace host
+}

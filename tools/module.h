@@ -23,4 +23,4 @@ private:
     std::optional<platform::Library> library;
     Steinberg::IPluginFactory* plugin_factory = nullptr;
 };
-} // namespace host
+}

@@ -183,4 +183,4 @@ void OfflineHost::load_state(std::span<const std::byte> state)
     stream.data.assign(state.begin(), state.end());
     require(component->setState(&stream), "load a state");
 }
-} // namespace host
+}

@@ -74,4 +74,4 @@ private:
     std::size_t next_change = 0;
     std::int64_t song_position = 0; // samples
 };
-} // namespace host
+}

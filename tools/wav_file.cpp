@@ -33,4 +33,4 @@ std::vector<std::byte> make_wav_file(const std::vector<std::vector<float>>& chan
         }
     return file;
 }
-} // namespace host
+}

@@ -30,4 +30,4 @@ private:
     struct State;
     std::shared_ptr<State> state;
 };
-} // namespace platform
+}

@@ -34,4 +34,4 @@ void showHtmlPage(const std::string& html);
 void promptFileOpen(std::string initial_folder, std::string extension, std::string description,
                     std::function<void(const std::string& path)> callback, bool choose_folder);
 void deliver_choices();
-} // namespace PlatformDialogs
+}

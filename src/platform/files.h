@@ -34,4 +34,4 @@ std::filesystem::path common_data_folder();
 std::filesystem::path local_data_folder();
 std::filesystem::path documents_folder();
 std::filesystem::path temporary_folder();
-} // namespace platform
+}

@@ -8,4 +8,4 @@ namespace platform
 // page at a time: a thread that plays can get megabytes between two blocks. Null when there is none.
 void* allocate_pages(std::size_t bytes);
 void free_pages(void*, std::size_t bytes);
-} // namespace platform
+}

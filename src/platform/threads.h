@@ -35,4 +35,4 @@ private:
     struct State;
     std::unique_ptr<State> state;
 };
-} // namespace platform
+}

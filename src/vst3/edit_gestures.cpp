@@ -61,4 +61,4 @@ bool OvrinVst3Processor::announceNewNames()
     if (componentHandler) componentHandler->restartComponent(kParamTitlesChanged);
     return true;
 }
-} // namespace vst3
+}

@@ -110,4 +110,4 @@ void HostEvents::dispatchController(int id, ParamValue value)
         instrument.channel_controller(channel, controller, midiValue(value, 127));
     }
 }
-} // namespace vst3
+}

@@ -35,4 +35,4 @@ private:
     int32 handedOver = 0; // parameter changes before this sample have been dealt with
     bool parametersAreSet = false;
 };
-} // namespace vst3
+}

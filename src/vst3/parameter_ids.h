@@ -60,4 +60,4 @@ inline int midiValue(double value, int top)
 {
     return int(std::clamp(std::isnan(value) ? 0.f : float(value), 0.f, 1.f) * float(top));
 }
-} // namespace vst3
+}

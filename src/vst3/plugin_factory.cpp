@@ -67,4 +67,4 @@ tresult PLUGIN_API PluginFactory::createInstance(FIDString class_id, FIDString i
     }
     return kNoInterface;
 }
-} // namespace vst3
+}

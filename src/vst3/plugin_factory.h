@@ -44,4 +44,4 @@ private:
     std::span<const Class> classes;
     std::atomic<uint32> references{0};
 };
-} // namespace vst3
+}

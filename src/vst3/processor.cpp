@@ -172,4 +172,4 @@ void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count
         }
     }
 }
-} // namespace vst3
+}

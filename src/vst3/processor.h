@@ -82,4 +82,4 @@ private:
     int32 namesPollCounter = 0;
     unsigned announcedNames = 0;
 };
-} // namespace vst3
+}

@@ -94,4 +94,4 @@ tresult PLUGIN_API OvrinVst3Processor::getMidiControllerAssignment(int32, int16 
     id = ParamID(firstMidiParamId + controller * midiChannels + channel);
     return kResultOk;
 }
-} // namespace vst3
+}

@@ -49,4 +49,4 @@ IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString)
 {
     return nullptr;
 }
-} // namespace vst3
+}

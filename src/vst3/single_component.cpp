@@ -94,4 +94,4 @@ tresult PLUGIN_API SingleComponentEffect::setComponentHandler(IComponentHandler*
     componentHandler = handler;
     return kResultOk;
 }
-} // namespace vst3
+}

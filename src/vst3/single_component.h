@@ -77,4 +77,4 @@ private:
     bool initialized = false;
     std::vector<Bus> buses[2][2]; // media type, direction
 };
-} // namespace vst3
+}

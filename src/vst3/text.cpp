@@ -71,4 +71,4 @@ std::string readText(const Steinberg::Vst::TChar* text)
     }
     return utf8;
 }
-} // namespace vst3
+}

@@ -11,4 +11,4 @@ namespace vst3
 void writeText(std::string_view utf8,
                Steinberg::Vst::String128); // cut where it doesn't fit, never inside a character
 std::string readText(const Steinberg::Vst::TChar*);
-} // namespace vst3
+}

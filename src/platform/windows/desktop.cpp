@@ -58,7 +58,7 @@ std::wstring choose_folder_from(const std::string& folder)
     ::CoTaskMemFree(item);
     return path;
 }
-} // namespace
+}
 
 std::optional<int> platform::show_message_box(PlatformDialogs::Kind kind, const std::string& message,
                                               const std::string& title)

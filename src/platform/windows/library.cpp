@@ -31,4 +31,4 @@ Library::AnyFunction Library::find(const char* name) const
 {
     return handle ? reinterpret_cast<AnyFunction>(::GetProcAddress(HMODULE(handle), name)) : nullptr;
 }
-} // namespace platform
+}

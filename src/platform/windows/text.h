@@ -9,4 +9,4 @@ namespace PlatformDialogs
 {
 std::wstring utf8ToWide(std::string_view);
 std::string wideToUtf8(std::wstring_view);
-} // namespace PlatformDialogs
+}
