@@ -186,7 +186,7 @@ void OvrinSynthesizer::settle_changes()
 void OvrinSynthesizer::reserve_oscillators() const
 {
     const OvrinPatch& patch = storage.get_patch();
-    const int voices = std::min(2 * patch.polylimit.value.i, VoicePool::size); // with those that make room
+    const int voices = std::min(patch.polylimit.value.i + fading_voices + 1, VoicePool::size);
     int wanted[n_osc_types] = {};
     for (const SceneStorage& scene : patch.scene)
         for (const OscillatorStorage& osc : scene.osc) {

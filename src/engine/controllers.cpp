@@ -122,8 +122,8 @@ void OvrinSynthesizer::catch_up()
     if (late_messages.empty()) return;
     const LateMessages late = late_messages;
     late_messages.clear();
-    for (const LateMessages::Message& message : late) switch (message.kind)
-        {
+    for (const LateMessages::Message& message : late) {
+        switch (message.kind) {
         case LateMessages::Message::controller:
             channel_controller(message.channel, message.number, int(message.value));
             break;
@@ -137,6 +137,7 @@ void OvrinSynthesizer::catch_up()
             automate_parameter(message.number, message.value);
             break;
         }
+    }
     late.each_release([this](int channel, int key) { release_note(channel, key, 0); });
 }
 

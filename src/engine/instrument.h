@@ -47,8 +47,7 @@ public:
     virtual void process() = 0;
 
     // ---- Set-up
-    virtual void
-    set_host_name(const std::string&) = 0; // also chooses whether scenes have outputs of their own
+    virtual void set_host_name(const std::string&) = 0; // some hosts get no outputs for the scenes
     virtual bool extra_outputs_active() const = 0;
     virtual void set_samplerate(float) = 0;
     virtual void set_processing(bool active) = 0; // stopping ends all notes

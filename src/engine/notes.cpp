@@ -167,7 +167,7 @@ void OvrinSynthesizer::steal_voices(int scene)
         if (OvrinVoice* voice = oldest_released ? oldest_released : oldest_gated) voice->fast_release();
     }
 
-    int overflow = int(list.size()) - limit - 3;
+    int overflow = int(list.size()) - limit - fading_voices;
     std::erase_if(list, [&](OvrinVoice* voice) {
         if (overflow <= 0 || !voice->is_fast_released()) return false;
         --overflow;

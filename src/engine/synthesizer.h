@@ -150,6 +150,7 @@ private:
     void release_held_notes(int scene);
     void start_voice(int scene, int channel, int key, int velocity, float detune);
     void steal_voices(int scene);
+    static constexpr int fading_voices = 3; // that made room for others and may go on beyond the limit
     bool loses_priority(int scene, int channel, int key, const NoteRange&) const;
     bool find_fallback(int scene, int channel, int released_key, const NoteRange&, FoundKey&) const;
     NoteRange note_range(int scene) const;

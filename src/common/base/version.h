@@ -1,5 +1,6 @@
 #pragma once
 
-// Both come from the build's settings. The address may be empty.
+// These come from the build's settings. The addresses may be empty.
 extern const char* const program_version;
 extern const char* const program_website;
+extern const char* const program_issues; // where to report them

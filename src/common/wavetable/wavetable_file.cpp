@@ -1,5 +1,6 @@
 #include "common/wavetable/wavetable_file.h"
 
+#include "common/base/version.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -173,16 +174,19 @@ WavetableFile read_wt(Bytes contents, const std::string& path)
     const Bytes samples = contents.subspan(sizeof file.header);
     const auto [tag, size, count, flags] = file.header;
 
-    if (count > WavetableData::max_tables || size > WavetableData::max_size)
-        return refuse(
+    if (count > WavetableData::max_tables || size > WavetableData::max_size) {
+        std::string message =
             "Wavetable could not be built, which means it has too many samples or frames. You provided " +
-                std::to_string(count) + " frames of " + std::to_string(size) +
-                "samples, while limit is 512 frames and 4096 samples. In some cases, Ovrin detects this "
-                "situation inconsistently. Ovrin is now in a potentially  inconsistent state. It is "
-                "recommended to restart Ovrin and not load the problematic wavetable again. If you would "
-                "like, please attach the wavetable which caused this message to a new GitHub issue at  " +
-                OVRIN_ISSUES_URL,
-            title);
+            std::to_string(count) + " frames of " + std::to_string(size) +
+            "samples, while limit is 512 frames and 4096 samples. In some cases, Ovrin detects this "
+            "situation inconsistently. Ovrin is now in a potentially  inconsistent state. It is "
+            "recommended to restart Ovrin and not load the problematic wavetable again.";
+        if (*program_issues)
+            message += std::string(" If you would like, please attach the wavetable which caused this "
+                                   "message to a new GitHub issue at  ") +
+                       program_issues;
+        return refuse(message, title);
+    }
     if (count == 0 || !is_power_of_two(size)) return refuse(frames_error(count, size, path), title);
     if (samples.size() < file.header.data_bytes())
         return refuse("'" + path + "' ends too early: it holds " + std::to_string(samples.size()) +

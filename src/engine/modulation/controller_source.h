@@ -31,14 +31,12 @@ public:
     void set_at_once(float value);  // not while the audio thread moves it
     float get_target() const { return target.load(std::memory_order_relaxed); }
     float get_target_unipolar() const { return to_unipolar(get_target()); }
-    bool has_changed(bool reset)
-    {
-        return reset ? changed.exchange(false) : changed.load();
-    } // got a new target
+    // Whether it got a new target since the last reset.
+    bool has_changed(bool reset) { return reset ? changed.exchange(false) : changed.load(); }
 
     void process_block() override;
-    bool step_toward_target(
-        float threshold); // as process_block, but arrives when nearer than that; true: still moving
+    // The same, but arrives when nearer than the threshold. True while it moves.
+    bool step_toward_target(float threshold);
 
     void reset() override; // to 0, unipolar
     float get_output_unipolar() const override { return to_unipolar(get_output()); }
