@@ -26,6 +26,7 @@ struct Player
         synth.set_samplerate(rate);
         for (SceneStorage& scene : patch.scene) {
             set(scene.osc[0].type, ot_sine);
+            set(scene.osc[0].retrigger, 1); // or two notes of one key may cancel each other, now and then
             scene.fb_config.value.i = fc_serial1;
             scene.adsr[0].release.value.f = -6.f; // 16 ms
         }
