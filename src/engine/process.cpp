@@ -149,41 +149,49 @@ void OvrinSynthesizer::set_block_gains(float fade)
 int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_mutex>& lock)
 {
     auto& list = voice_list[scene];
-    QuadFilterState* blocks = filter_blocks[scene].get();
-    int lanes = 0;
-    std::erase_if(list, [&](OvrinVoice* voice) {
-        const bool goes_on = voice->process_block(blocks[lanes / 4], lanes % 4);
-        ++lanes;
-        if (!goes_on) free_voice(voice);
-        return !goes_on;
-    });
+    for (OvrinVoice* voice : list) voice->process_block();
     lock.unlock();
 
-    if (lanes > 0) {
-        // As the voices saw them: somebody may be turning them right now.
-        OvrinPatch& patch = storage.get_patch();
-        const SceneStorage& settings = patch.scene[scene];
-        const auto chosen = [values = patch.scene_values(scene)](const Parameter& parameter) {
-            return values[parameter.scene_index].i;
-        };
-        const FilterStage stage{.configuration = chosen(settings.fb_config),
-                                .type_a = chosen(settings.filterunit[0].type),
-                                .subtype_a = chosen(settings.filterunit[0].subtype),
-                                .type_b = chosen(settings.filterunit[1].type),
-                                .subtype_b = chosen(settings.filterunit[1].subtype),
-                                .waveshaper = chosen(settings.wsunit.type)};
-        for (int unused = lanes; unused % 4 != 0; ++unused)
-            for (QuadFilterUnitState& unit : blocks[unused / 4].unit) unit.active[unused % 4] = 0;
-
-        render_filter_groups(blocks, (lanes + 3) / 4, stage, sceneout[scene][0], sceneout[scene][1]);
-    }
+    const int count = int(list.size());
+    if (count > 0) run_filters(scene);
     if (scene == 0 && storage.active_audio_input_oscillators > 0)
         for (int channel = 0; channel < 2; ++channel)
             copy_block(sceneout[0][channel], storage.audio_other_scene[channel], BLOCK_QUADS_OVERSAMPLED);
-    for (OvrinVoice* voice : list) voice->write_back_filter_lane();
 
     lock.lock();
-    return lanes;
+    std::erase_if(list, [this](OvrinVoice* voice) {
+        if (!voice->has_ended()) return false;
+        free_voice(voice);
+        return true;
+    });
+    return count;
+}
+
+void OvrinSynthesizer::run_filters(int scene)
+{
+    // As the voices saw them: somebody may be turning them right now.
+    OvrinPatch& patch = storage.get_patch();
+    const SceneStorage& settings = patch.scene[scene];
+    const auto chosen = [values = patch.scene_values(scene)](const Parameter& parameter) {
+        return values[parameter.scene_index].i;
+    };
+    const FilterStage stage{.configuration = chosen(settings.fb_config),
+                            .type_a = chosen(settings.filterunit[0].type),
+                            .subtype_a = chosen(settings.filterunit[0].subtype),
+                            .type_b = chosen(settings.filterunit[1].type),
+                            .subtype_b = chosen(settings.filterunit[1].subtype),
+                            .waveshaper = chosen(settings.wsunit.type)};
+
+    const std::span<OvrinVoice* const> voices = voice_list[scene];
+    QuadFilterState* groups = filter_blocks[scene].get();
+    const int count = (int(voices.size()) + 3) / 4;
+    const auto members = [voices](int group) {
+        return voices.subspan(std::size_t(4 * group),
+                              std::min<std::size_t>(4, voices.size() - std::size_t(4 * group)));
+    };
+    for (int g = 0; g < count; ++g) OvrinVoice::fill_group(groups[g], members(g));
+    render_filter_groups(groups, count, stage, sceneout[scene][0], sceneout[scene][1]);
+    for (int g = 0; g < count; ++g) OvrinVoice::take_from_group(groups[g], members(g));
 }
 
 void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])

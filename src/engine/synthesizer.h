@@ -52,7 +52,7 @@ public:
     void set_processing(bool active) override;
     void update_tempo() override;
     void all_notes_off() override;
-    bool is_halted() const { return halted; } // silent while a patch is replaced
+    bool is_halted() const { return halted || loader_works; } // silent while a patch is replaced
 
     // ---- Notes (notes.cpp)
     void play_note(int channel, int key, int velocity, float detune_cents) override;
@@ -114,6 +114,7 @@ private:
     void take_input();
     void set_block_gains(float fade);
     int render_voices(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
+    void run_filters(int scene);
     void run_inserts(bool (&active)[n_scenes]);
     void run_sends_and_globals(const bool (&active)[n_scenes]);
     void finish_output();

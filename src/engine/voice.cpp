@@ -28,8 +28,7 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     for (LfoModulationSource& lfo : lfos) lfo.attack();
 
     // Every ramp of the first block starts from what the note begins with.
-    update_control_data(nullptr, 0);
-    set_filter_lane(nullptr, 0);
+    update_control_data();
     set_up();
 }
 
@@ -77,7 +76,7 @@ void OvrinVoice::connect_sources()
 
 // ---- Every block
 
-void OvrinVoice::update_control_data(QuadFilterState* group, int lane)
+void OvrinVoice::update_control_data()
 {
     run_modulators();
     modulate_local_values();
@@ -91,21 +90,24 @@ void OvrinVoice::update_control_data(QuadFilterState* group, int lane)
     }
     update_pitch();
     update_levels();
-    update_output_gains(group, lane);
+    update_output_gains();
+    update_stage();
 }
 
 void OvrinVoice::run_modulators()
 {
-    // The first LFO always runs: vibrato is ready when a routing is drawn while a note sounds.
     for (int i = 0; i < n_lfos_voice; ++i) {
-        if (i > 0 && !scene.modsource_used[ms_lfo1 + i]) continue;
+        if (!scene.modsource_used[ms_lfo1 + i]) continue;
         lfos[i].process_block();
         if (lfos[i].retriggers_amp_envelope() && amp_envelope.is_gated()) amp_envelope.attack();
         if (lfos[i].retriggers_filter_envelope() && filter_envelope.is_gated()) filter_envelope.attack();
     }
+    // The first LFO keeps time: vibrato is ready when a routing is drawn while a note sounds.
+    if (!scene.modsource_used[ms_lfo1]) lfos[0].pass_block();
+
     amp_envelope.process_block();
     filter_envelope.process_block();
-    if (amp_envelope.has_ended()) keep_playing = false;
+    ended = ended || amp_envelope.has_ended();
 }
 
 void OvrinVoice::modulate_local_values()
@@ -153,34 +155,46 @@ void OvrinVoice::update_levels()
     ramps[pre_filter_gain].set_target(db_to_linear(local(scene.level_pfg)));
 }
 
-void OvrinVoice::update_output_gains(QuadFilterState* group, int lane)
+// Goes on from where the last block's ramp ended.
+static void ramp_to(float target, float& value, float& delta)
+{
+    value += delta * BLOCK_SIZE_OVERSAMPLED;
+    delta = (target - value) * (1.f / BLOCK_SIZE_OVERSAMPLED);
+}
+
+void OvrinVoice::update_output_gains()
 {
     const int configuration = local_int(scene.fb_config);
     const float level = std::max(local(scene.volume), 0.f);
     float amplitude = 0.5f * level * level * level;
     float pan = limit_range(local(scene.pan) + note.voice_channel->pan + note.main_channel->pan, -1.f, 1.f);
-
-    const auto ramp = [&](f4 QuadFilterState::*gain, f4 QuadFilterState::*delta, float& previous,
-                          float value) {
-        if (group) {
-            reinterpret_cast<float*>(&(group->*gain))[lane] = previous;
-            reinterpret_cast<float*>(&(group->*delta))[lane] =
-                (value - previous) * (1.f / BLOCK_SIZE_OVERSAMPLED);
-        }
-        previous = value;
-    };
     const auto left = [](float x) { return 1.f - 0.75f * x - 0.25f * x * x; };
 
-    using Q = QuadFilterState;
     if (configuration == fc_wide || configuration == fc_stereo) {
         amplitude *= configuration == fc_wide ? 0.6666666f : 1.3333333f;
         const float second = limit_range(local(scene.pan2) + local(scene.pan), -2.f, 2.f);
         pan = limit_range(pan - local(scene.pan2), -2.f, 2.f);
-        ramp(&Q::out2_gain_l, &Q::out2_gain_l_delta, last.out2_l, left(second) * amplitude);
-        ramp(&Q::out2_gain_r, &Q::out2_gain_r_delta, last.out2_r, left(-second) * amplitude);
+        ramp_to(left(second) * amplitude, stage.out2_gain_l, stage.out2_gain_l_delta);
+        ramp_to(left(-second) * amplitude, stage.out2_gain_r, stage.out2_gain_r_delta);
     }
-    ramp(&Q::out_gain_l, &Q::out_gain_l_delta, last.out_l, left(pan) * amplitude);
-    ramp(&Q::out_gain_r, &Q::out_gain_r_delta, last.out_r, left(-pan) * amplitude);
+    ramp_to(left(pan) * amplitude, stage.out_gain_l, stage.out_gain_l_delta);
+    ramp_to(left(-pan) * amplitude, stage.out_gain_r, stage.out_gain_r_delta);
+}
+
+void OvrinVoice::update_stage()
+{
+    const int configuration = local_int(scene.fb_config);
+    const float balance = local(scene.f_balance);
+    const bool parallel = configuration >= fc_dual1 && configuration <= fc_stereo;
+    ramp_to(parallel ? 0.5f - 0.5f * balance : std::min(1.f - balance, 1.f), stage.mix_a, stage.mix_a_delta);
+    ramp_to(parallel ? 0.5f + 0.5f * balance : std::min(1.f + balance, 1.f), stage.mix_b, stage.mix_b_delta);
+
+    const float velocity_loss = (1.f - velocity_source.get_output()) * local(scene.vca_velsense);
+    ramp_to(db_to_linear(velocity_loss + local(scene.vca_level)) * amp_envelope.get_output(), stage.gain,
+            stage.gain_delta);
+    ramp_to(local(scene.feedback), stage.feedback, stage.feedback_delta);
+    Parameter& drive = scene.wsunit.drive;
+    ramp_to(db_to_linear(drive.apply_extended_range(local(drive))), stage.drive, stage.drive_delta);
 }
 
 // ---- When a switch of the patch changed
@@ -234,26 +248,6 @@ void OvrinVoice::wire_fm()
     if (osc_runs[0] && (fm_mode == fm_2_to_1 || fm_mode == fm_3_to_2_to_1))
         osc[0]->set_fm_source(osc[1]->output_left);
     if (osc_runs[1] && fm_mode == fm_3_to_2_to_1) osc[1]->set_fm_source(osc[2]->output_left);
-}
-
-void OvrinVoice::prepare_filters()
-{
-    constexpr int comb_plus = 8, comb_minus = 25;
-    for (int i = 0; i < n_filters; ++i) {
-        const int type = local_int(scene.filterunit[i].type);
-        const int subtype = local_int(scene.filterunit[i].subtype);
-        FilterSetup& filter = filters[i];
-        if (filter.type == type && filter.subtype == subtype) continue;
-        filter.type = type;
-        filter.subtype = subtype;
-        filter.maker.reset();
-        filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
-        for (int unit : {i, i + 2}) {
-            units[unit] = {};
-            if (type == comb_plus || type == comb_minus)
-                std::fill(std::begin(delay_lines[unit]), std::end(delay_lines[unit]), 0.f);
-        }
-    }
 }
 
 // ---- The end of a note

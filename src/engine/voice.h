@@ -15,6 +15,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 class OvrinStorage;
 
@@ -38,9 +39,11 @@ public:
     OvrinVoice(OvrinStorage&, int scene, const Note&);
     OvrinVoice(const OvrinVoice&) = delete;
 
-    // Renders one block into the lane. False once the note has ended.
-    bool process_block(QuadFilterState&, int lane);
-    void write_back_filter_lane(); // after the filters ran
+    // One block. Each voice renders what its filters get; then up to four of them become a group, which the
+    // filter stage takes on, and at last they take back what belongs to them.
+    void process_block();
+    static void fill_group(QuadFilterState&, std::span<OvrinVoice* const>);
+    static void take_from_group(const QuadFilterState&, std::span<OvrinVoice* const>);
 
     void release();
     void fast_release();      // makes room for another voice
@@ -56,6 +59,7 @@ public:
     int channel() const { return note.channel; }
     bool is_gated() const { return gate; }
     bool is_fast_released() const { return fast_released; }
+    bool has_ended() const { return ended; }
     int age() const { return blocks; } // since the start
     int release_age() const { return released_blocks; }
 
@@ -73,16 +77,9 @@ private:
         n_ramps
     };
 
-    // What the lane of this voice ramps between blocks.
-    struct LaneValues
-    {
-        float gain = 0.f, feedback = 0.f, mix_a = 0.f, mix_b = 0.f, drive = 0.f;
-        float out_l = 0.f, out_r = 0.f, out2_l = 0.f, out2_r = 0.f;
-        float ws_lowpass = 0.f, feedback_line_l = 0.f, feedback_line_r = 0.f;
-    };
     struct FilterUnit
     {
-        float reg[16];
+        alignas(16) float reg[16];
         std::int32_t position;
     };
     struct FilterSetup
@@ -97,17 +94,17 @@ private:
 
     // voice.cpp: the control rate
     void connect_sources();
-    void update_control_data(QuadFilterState*, int lane);
+    void update_control_data();
     void run_modulators();
     void modulate_local_values();
     void follow_channel();
     void update_levels();
-    void update_output_gains(QuadFilterState*, int lane);
+    void update_output_gains();
+    void update_stage();
     void set_up();
     void choose_audible();
     void create_oscillators();
     void wire_fm();
-    void prepare_filters();
 
     // voice_pitch.cpp
     float note_pitch();
@@ -123,10 +120,12 @@ private:
     void mix(SceneStorage::MixerSource, float* left, float* right);
     void mix_ring(SceneStorage::MixerSource, int osc_a, int osc_b);
     void mix_noise();
-    void set_filter_lane(QuadFilterState*, int lane);
-    void load_unit(QuadFilterUnitState&, int unit, int lane);
+    void prepare_filters();
+    void make_coefficients();
+    int used_units() const { return local_int(scene.fb_config) == fc_wide ? 4 : 2; }
 
     alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
+    bool input_is_heard[2];
     alignas(16) float fm_buffer[BLOCK_SIZE_OVERSAMPLED];
     std::array<BlockLinearInterpolator, n_ramps> ramps;
     ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation
@@ -138,7 +137,7 @@ private:
     Note note;
 
     // The note
-    bool gate = true, fast_released = false, keep_playing = true;
+    bool gate = true, fast_released = false, ended = false;
     int blocks = 0, released_blocks = 0;
     int release_velocity = 0;
 
@@ -171,9 +170,7 @@ private:
     float noise_state[2][2] = {};
 
     // Filters
-    QuadFilterState* lane_group = nullptr;
-    int lane_index = 0;
-    LaneValues last;
+    FilterStageWords<float> stage{};
     FilterSetup filters[n_filters];
     FilterUnit units[4] = {}; // A, B, and their right channels in "Wide"
     alignas(16) float delay_lines[4][comb_line_short + comb_line_tail]; // cleared when a comb is chosen

@@ -61,6 +61,10 @@ float OvrinVoice::glide()
 
 void OvrinVoice::advance_portamento()
 {
+    if (glide_phase >= 1.f) {
+        glide_key = note_pitch();
+        return;
+    }
     const Parameter& portamento = scene.portamento;
     float rate = storage.envelope_rate_linear(local(portamento));
     if (portamento.temposync) rate *= storage.temposyncratio;

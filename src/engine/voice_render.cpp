@@ -9,40 +9,21 @@
 
 #include <algorithm>
 
-namespace
+void OvrinVoice::process_block()
 {
-float& in_lane(f4& lanes, int lane)
-{
-    return reinterpret_cast<float*>(&lanes)[lane];
-}
-
-// A ramp of 64 samples from where the last block ended.
-void ramp_lane(f4& value, f4& delta, int lane, float& last, float target)
-{
-    in_lane(value, lane) = last;
-    in_lane(delta, lane) = (target - last) * (1.f / BLOCK_SIZE_OVERSAMPLED);
-    last = target;
-}
-}
-
-bool OvrinVoice::process_block(QuadFilterState& group, int lane)
-{
-    update_control_data(&group, lane);
+    update_control_data();
     for (float* channel : input) clear_block(channel, BLOCK_QUADS_OVERSAMPLED);
+    input_is_heard[0] = input_is_heard[1] = false;
 
     render_oscillators();
     if (audible[SceneStorage::mix_noise]) mix_noise();
-    ramps[pre_filter_gain].multiply_2_blocks(input[0], input[1], BLOCK_QUADS_OVERSAMPLED);
-
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
-        in_lane(group.input_l[i], lane) = input[0][i];
-        in_lane(group.input_r[i], lane) = input[1][i];
-    }
-    set_filter_lane(&group, lane);
+    if (const BlockLinearInterpolator& gain = ramps[pre_filter_gain]; gain.current != 1.f || gain.target != 1.f)
+        gain.multiply_2_blocks(input[0], input[1], BLOCK_QUADS_OVERSAMPLED);
+    prepare_filters();
+    make_coefficients();
 
     ++blocks;
     if (!gate) ++released_blocks;
-    return keep_playing;
 }
 
 void OvrinVoice::render_oscillators()
@@ -82,8 +63,11 @@ void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right
     else
         level.multiply_block_to(left, scaled[0], BLOCK_QUADS_OVERSAMPLED);
 
-    if (wide || route[source] < 2) accumulate_block(scaled[0], input[0], BLOCK_QUADS_OVERSAMPLED);
-    if (wide || route[source] > 0) accumulate_block(scaled[wide], input[1], BLOCK_QUADS_OVERSAMPLED);
+    for (int filter = 0; filter < 2; ++filter) {
+        if (!wide && route[source] == 2 - 2 * filter) continue;
+        accumulate_block(scaled[wide && filter], input[filter], BLOCK_QUADS_OVERSAMPLED);
+        input_is_heard[filter] = true;
+    }
 }
 
 void OvrinVoice::mix_ring(SceneStorage::MixerSource source, int a, int b)
@@ -110,40 +94,28 @@ void OvrinVoice::mix_noise()
     mix(SceneStorage::mix_noise, noise[0], noise[1]);
 }
 
-void OvrinVoice::set_filter_lane(QuadFilterState* group, int lane)
+void OvrinVoice::prepare_filters()
 {
-    const int configuration = local_int(scene.fb_config);
-    const float balance = local(scene.f_balance);
-    const bool parallel = configuration >= fc_dual1 && configuration <= fc_stereo;
-    const float mix_a = parallel ? 0.5f - 0.5f * balance : std::min(1.f - balance, 1.f);
-    const float mix_b = parallel ? 0.5f + 0.5f * balance : std::min(1.f + balance, 1.f);
-
-    const float drive = db_to_linear(scene.wsunit.drive.apply_extended_range(local(scene.wsunit.drive)));
-    const float velocity_loss = (1.f - velocity_source.get_output()) * local(scene.vca_velsense);
-    const float gain = db_to_linear(velocity_loss + local(scene.vca_level)) * amp_envelope.get_output();
-    const float feedback = local(scene.feedback);
-
-    lane_group = group;
-    lane_index = lane;
-    if (!group) {
-        last.gain = gain;
-        last.feedback = feedback;
-        last.mix_a = mix_a;
-        last.mix_b = mix_b;
-        last.drive = drive;
-        return;
+    constexpr int comb_plus = 8, comb_minus = 25;
+    for (int i = 0; i < n_filters; ++i) {
+        const int type = local_int(scene.filterunit[i].type);
+        const int subtype = local_int(scene.filterunit[i].subtype);
+        FilterSetup& filter = filters[i];
+        if (filter.type == type && filter.subtype == subtype) continue;
+        filter.type = type;
+        filter.subtype = subtype;
+        filter.maker.reset();
+        filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
+        for (int unit : {i, i + 2}) {
+            units[unit] = {};
+            if (type == comb_plus || type == comb_minus)
+                std::fill(std::begin(delay_lines[unit]), std::end(delay_lines[unit]), 0.f);
+        }
     }
-    ramp_lane(group->gain, group->gain_delta, lane, last.gain, gain);
-    ramp_lane(group->feedback, group->feedback_delta, lane, last.feedback, feedback);
-    ramp_lane(group->mix_a, group->mix_a_delta, lane, last.mix_a, mix_a);
-    ramp_lane(group->mix_b, group->mix_b_delta, lane, last.mix_b, mix_b);
-    ramp_lane(group->drive, group->drive_delta, lane, last.drive, drive);
-    in_lane(group->ws_lowpass, lane) = last.ws_lowpass;
-    in_lane(group->feedback_line_l, lane) = last.feedback_line_l;
-    in_lane(group->feedback_line_r, lane) = last.feedback_line_r;
-    for (QuadFilterUnitState& unit : group->unit) unit.active[lane] = -1;
+}
 
-    prepare_filters();
+void OvrinVoice::make_coefficients()
+{
     const FilterStorage& a = scene.filterunit[0];
     const FilterStorage& b = scene.filterunit[1];
     const float key = pitch - float(local_int(scene.ktrkroot));
@@ -157,38 +129,4 @@ void OvrinVoice::set_filter_lane(QuadFilterState* group, int lane)
                                        storage, a.cutoff.extend_range);
     filters[1].maker.make_coefficients(cutoff_b, resonance_b, filters[1].type, filters[1].subtype, storage,
                                        b.cutoff.extend_range);
-
-    const int used_units = configuration == fc_wide ? 4 : 2;
-    for (int unit = 0; unit < used_units; ++unit)
-        if (filters[unit & 1].type != 0) load_unit(group->unit[unit], unit, lane);
-}
-
-void OvrinVoice::load_unit(QuadFilterUnitState& state, int unit, int lane)
-{
-    const FilterSetup& filter = filters[unit & 1];
-    for (int i = 0; i < 8; ++i) {
-        in_lane(state.coeff[i], lane) = filter.maker.coeff[i];
-        in_lane(state.coeff_delta[i], lane) = filter.maker.coeff_delta[i];
-    }
-    for (int i = 0; i < 16; ++i) in_lane(state.reg[i], lane) = units[unit].reg[i];
-    state.position[lane] = units[unit].position;
-    state.delay_line[lane] = delay_lines[unit];
-}
-
-void OvrinVoice::write_back_filter_lane()
-{
-    QuadFilterState& group = *lane_group;
-    const int used_units = local_int(scene.fb_config) == fc_wide ? 4 : 2;
-    for (int unit = 0; unit < used_units; ++unit) {
-        FilterSetup& filter = filters[unit & 1];
-        if (filter.type == 0) continue;
-        QuadFilterUnitState& state = group.unit[unit];
-        if (unit < n_filters)
-            for (int i = 0; i < 8; ++i) filter.maker.coeff[i] = in_lane(state.coeff[i], lane_index);
-        for (int i = 0; i < 16; ++i) units[unit].reg[i] = in_lane(state.reg[i], lane_index);
-        units[unit].position = state.position[lane_index];
-    }
-    last.ws_lowpass = in_lane(group.ws_lowpass, lane_index);
-    last.feedback_line_l = in_lane(group.feedback_line_l, lane_index);
-    last.feedback_line_r = in_lane(group.feedback_line_r, lane_index);
 }

@@ -142,7 +142,7 @@ void PlayedInstance::play()
     }
     else if (!has_let_go)
         let_go(call);
-    else
+    else if (!engine->is_halted())
         quiet_time = quiet_time + seconds;
 
     processor.process(call.data);

@@ -77,6 +77,7 @@ void FilterCoefficientMaker::apply_targets(std::span<const float, 8> c)
     for (int i = 0; i < 8; ++i) {
         target[i] = first_run ? c[i] : 0.2f * c[i] + 0.8f * target[i];
         if (first_run) coeff[i] = c[i];
+        goal[i] = c[i];
         coeff_delta[i] = (target[i] - coeff[i]) * (1.f / BLOCK_SIZE_OVERSAMPLED);
     }
     first_run = false;
@@ -93,6 +94,12 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
     resonance = std::clamp(resonance, -2.f, 2.f);
     if (retune && tuning.tuning_application_mode == TuningState::after_modulation)
         cutoff = tuning.retuned_note(cutoff + 69.f) - 69.f;
+
+    // Most filters stand still most of the time. In another tuning the same cutoff may mean something new.
+    const Request request{cutoff, resonance, type, subtype};
+    if (request == last_request && !first_run && type != filter_bp_12 && tuning.is_standard_tuning)
+        return apply_targets(goal);
+    last_request = request;
 
     const float comb_offset = correctly_tuned_comb_filter ? 0.f : 6.f;
     const Response response = response_of(type);

@@ -22,6 +22,16 @@ public:
 private:
     void apply_targets(std::span<const float, 8> c);
 
-    float target[8] = {};
+    // What was asked for last, and its answer.
+    struct Request
+    {
+        float cutoff, resonance;
+        int type, subtype;
+        bool operator==(const Request&) const = default;
+    };
+    Request last_request{};
+    float goal[8] = {};
+
+    float target[8] = {}; // on the way there
     bool first_run = true;
 };

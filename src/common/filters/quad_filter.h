@@ -5,7 +5,19 @@
 
 #include <cstdint>
 
-// The filter stage of a scene, four voices at a time: each voice is one lane.
+// The filter stage of a scene, four voices at a time: each voice is one lane. Every ramped value has its step
+// per sample beside it.
+
+// What a group has for each of its voices. With Word = float it is a voice's own copy, in the same order.
+template <class Word> struct FilterStageWords
+{
+    Word gain, feedback, mix_a, mix_b, drive;
+    Word gain_delta, feedback_delta, mix_a_delta, mix_b_delta, drive_delta;
+    Word out_gain_l, out_gain_r, out_gain_l_delta, out_gain_r_delta;
+    Word out2_gain_l, out2_gain_r, out2_gain_l_delta, out2_gain_r_delta;
+    Word ws_lowpass;
+    Word feedback_line_l, feedback_line_r;
+};
 
 // One filter for four voices. Coefficients advance by their delta every sample.
 struct QuadFilterUnitState
@@ -18,18 +30,11 @@ struct QuadFilterUnitState
     std::int32_t position[4];           // where a comb writes next
 };
 
-// One group of four voices. Every ramped value has its step per sample beside it.
-struct QuadFilterState
+// One group of four voices.
+struct QuadFilterState : FilterStageWords<f4>
 {
     QuadFilterUnitState unit[4]; // filter A, filter B, and their right channels in "Wide"
-
-    f4 gain, feedback, mix_a, mix_b, drive;
-    f4 gain_delta, feedback_delta, mix_a_delta, mix_b_delta, drive_delta;
-    f4 ws_lowpass;
-    f4 feedback_line_l, feedback_line_r;
     f4 input_l[BLOCK_SIZE_OVERSAMPLED], input_r[BLOCK_SIZE_OVERSAMPLED];
-    f4 out_gain_l, out_gain_r, out_gain_l_delta, out_gain_r_delta;
-    f4 out2_gain_l, out2_gain_r, out2_gain_l_delta, out2_gain_r_delta;
 };
 
 void reset_quad_filter_state(QuadFilterState&); // all but the units

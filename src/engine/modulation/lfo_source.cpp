@@ -177,14 +177,25 @@ void LfoModulationSource::go_to(double cycles)
 
 void LfoModulationSource::process_block()
 {
+    pass_block();
     const int shape = settings->shape.value.i;
-    const bool is_unipolar = settings->unipolar.value.b;
+    float value = wave(shape);
+    if (settings->unipolar.value.b)
+        value = shape == ls_step_sequencer ? std::max(value, 0.f) : 0.5f * value + 0.5f;
+    float amplitude = local(settings->magnitude);
+    if (settings->magnitude.extend_range) amplitude = 2.f * amplitude - 1.f;
+    set_output(std::clamp(amplitude, -3.f, 3.f) * env_value * value);
+}
+
+void LfoModulationSource::pass_block()
+{
+    const int shape = settings->shape.value.i;
     retrigger_amp = retrigger_filter = false;
 
     // An LFO that stands still can be moved by hand.
     if (!has_phase || (settings->rate.deactivated && trigger_mode() == keytrigger))
         go_to(start_position(local(settings->start_phase)) +
-              (shape == ls_triangle && !is_unipolar ? 0.25 : 0.));
+              (shape == ls_triangle && !settings->unipolar.value.b ? 0.25 : 0.));
 
     phase += double(cycles_per_block() * (shape == ls_step_sequencer ? step_speed : 1.f));
     advance_envelope();
@@ -194,12 +205,6 @@ void LfoModulationSource::process_block()
         phase -= whole;
         begin_cycle(shape);
     }
-
-    float value = wave(shape);
-    if (is_unipolar) value = shape == ls_step_sequencer ? std::max(value, 0.f) : 0.5f * value + 0.5f;
-    float amplitude = local(settings->magnitude);
-    if (settings->magnitude.extend_range) amplitude = 2.f * amplitude - 1.f;
-    set_output(std::clamp(amplitude, -3.f, 3.f) * env_value * value);
 }
 
 float LfoModulationSource::cycles_per_block() const

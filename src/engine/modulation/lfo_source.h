@@ -29,6 +29,7 @@ public:
     void attack() override;
     void release() override;
     void process_block() override;
+    void pass_block(); // the same without a new output, in less time
     bool is_bipolar() const override { return true; }
 
     float envelope_value() const { return env_value; }
