@@ -4,7 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 namespace
 {
@@ -51,7 +51,7 @@ template <void (*set)(Player&)> void play(benchmark::State& state)
     state.counters["x real time"] = benchmark::Counter(double(state.iterations()) * BLOCK_SIZE / Player::rate,
                                                        benchmark::Counter::kIsRate);
 }
-BENCHMARK(play<set_plain>)->Name("plain")->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_plain>)->Name("plain")->Arg(0)->Arg(1)->Arg(16)->Arg(64);
 BENCHMARK(play<set_rich>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
 
 void library_sines(benchmark::State& state)
@@ -65,32 +65,34 @@ void library_sines(benchmark::State& state)
 }
 BENCHMARK(library_sines)->Arg(64);
 
-// The longest block while sixteen notes start at once, beside the median one.
+double microseconds_of_work()
+{
+    return double(std::clock()) * (1e6 / CLOCKS_PER_SEC); // what other programs do meanwhile doesn't count
+}
+
+// The longest block while sixteen notes start at once, beside the usual one.
 template <void (*set)(Player&)> void sixteen_notes_at_once(benchmark::State& state)
 {
     const FlushDenormals flush;
     Player player;
     set(player);
-    std::vector<double> times;
-    double longest = 0.;
-    for (auto _ : state) {
-        const auto begin = std::chrono::steady_clock::now();
-        play_chord(player, 16);
+    std::vector<double> first, later;
+    const auto measure = [&](std::vector<double>& times, int notes) {
+        const double begin = microseconds_of_work();
+        if (notes) play_chord(player, notes);
         player.synth.process();
-        const double first =
-            std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - begin).count();
-        longest = std::max(longest, first);
-        for (int i = 0; i < 20; ++i) {
-            const auto start = std::chrono::steady_clock::now();
-            player.synth.process();
-            times.push_back(
-                std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
-        }
+        times.push_back(microseconds_of_work() - begin);
+    };
+    for (auto _ : state) {
+        measure(first, 16);
+        for (int i = 0; i < 20; ++i) measure(later, 0);
         player.synth.all_notes_off();
     }
-    std::nth_element(times.begin(), times.begin() + long(times.size() / 2), times.end());
-    state.counters["longest us"] = longest;
-    state.counters["median us"] = times[times.size() / 2];
+    std::sort(first.begin(), first.end());
+    std::sort(later.begin(), later.end());
+    state.counters["longest us"] = first.back();
+    state.counters["first us"] = first[first.size() / 2];
+    state.counters["later us"] = later[later.size() / 2];
     state.counters["real time us"] = BLOCK_SIZE / Player::rate * 1e6;
 }
 BENCHMARK(sixteen_notes_at_once<set_plain>)->Name("start of 16 plain notes")->Iterations(200);

@@ -4,15 +4,23 @@
 #include "common/base/xml.h"
 #include "common/oscillators/oscillator_types.h"
 #include "engine/exclusive.h"
+#include "engine/modulation/lfo_source.h"
 #include "engine/synthesizer.h"
 #include "engine/voice.h"
 
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace
 {
+// Asks before it takes: a flag is seldom raised, and writing costs much more than reading.
+bool take(std::atomic<bool>& flag)
+{
+    return flag && flag.exchange(false);
+}
+
 // A choice of the oscillator menu: values for some of the parameters.
 void apply_settings(OscillatorStorage& osc, const TiXmlElement& settings)
 {
@@ -67,12 +75,12 @@ void OvrinSynthesizer::process_control()
         effects.apply_requests();
     }
     const PlayingScenes playing = playing_scenes();
-    update_tempo();
+    read_tempo();
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
     step_parameter_glides();
 
-    const bool switched = refresh_voices.exchange(false); // first: the new values are surely there then
+    const bool switched = take(refresh_voices); // first: the new values are surely there then
     refresh_values(playing);
     if (switched)
         for (const auto& list : voice_list)
@@ -101,8 +109,8 @@ void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
         if (!playing.scene[scene] && storage.get_patch().scene[scene].polymode.value.i == pm_latch)
             for (OvrinVoice* voice : voice_list[scene])
                 if (voice->is_gated()) voice->release();
-        if (!scene_release_pending[scene].exchange(false)) continue;
-        if (scene_release_forced[scene].exchange(false) || !playing.scene[scene]) free_scene_voices(scene);
+        if (!take(scene_release_pending[scene])) continue;
+        if (take(scene_release_forced[scene]) || !playing.scene[scene]) free_scene_voices(scene);
     }
 }
 
@@ -118,6 +126,7 @@ void OvrinSynthesizer::start_latched_scenes(const PlayingScenes& playing)
 // A parameter that somebody else has moved meanwhile is left where it is.
 void OvrinSynthesizer::step_parameter_glides()
 {
+    if (!std::exchange(any_glides, false)) return;
     for (ParameterGlide& glide : glides) {
         if (glide.id < 0) continue;
         Parameter& parameter = *storage.get_patch().param_ptr[glide.id];
@@ -125,7 +134,10 @@ void OvrinSynthesizer::step_parameter_glides()
         const bool moves = glide.source.step_toward_target(0.001f);
         if (is_ours) parameter.set_value_normalized(glide.source.get_output());
         glide.last_value = parameter.value;
-        if (!moves || !is_ours) glide.id = -1;
+        if (!moves || !is_ours)
+            glide.id = -1;
+        else
+            any_glides = true;
     }
 }
 
@@ -144,7 +156,10 @@ void OvrinSynthesizer::run_scene_sources(int index)
             values[routing.destination_id].f += routing.depth * source->get_output();
 
     // After the routings: they follow the LFOs one block later, while the LFOs see this block's settings.
-    for (int source = ms_slfo1; source <= ms_slfo6; ++source) scene.modsources[source]->process_block();
+    for (int source = ms_slfo1; source <= ms_slfo6; ++source) {
+        auto* lfo = static_cast<LfoModulationSource*>(scene.modsources[source]);
+        scene.modsource_used[source] ? lfo->process_block() : lfo->pass_block();
+    }
 }
 
 void OvrinSynthesizer::apply_global_routings()
@@ -182,11 +197,17 @@ void OvrinSynthesizer::settle_changes()
     if (exclusive) effects.apply_requests();
 }
 
+// With those that make room for others.
+int OvrinSynthesizer::most_voices() const
+{
+    return std::min(storage.get_patch().polylimit.value.i + fading_voices + 1, VoicePool::size);
+}
+
 // Notes start on the audio thread, which then finds memory for every type that the patch plays.
 void OvrinSynthesizer::reserve_oscillators() const
 {
     const OvrinPatch& patch = storage.get_patch();
-    const int voices = std::min(patch.polylimit.value.i + fading_voices + 1, VoicePool::size);
+    const int voices = most_voices();
     int wanted[n_osc_types] = {};
     for (const SceneStorage& scene : patch.scene)
         for (const OscillatorStorage& osc : scene.osc) {

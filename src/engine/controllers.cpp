@@ -202,6 +202,7 @@ void OvrinSynthesizer::set_parameter_smoothed(int id, float normalised)
         glide->source.set_at_once(parameter.get_value_normalized());
     }
     glide->source.set_target(normalised);
+    any_glides = true;
 }
 
 void OvrinSynthesizer::pitch_bend(int channel, int value)

@@ -169,7 +169,7 @@ bool ModulationMatrix::is_bipolar_modsource(int source) const
 void ModulationMatrix::prepare_modsource_doprocess(int scene_mask)
 {
     OvrinPatch& patch = storage.get_patch();
-    const bool changed = patch.routings_changed.exchange(false);
+    const bool changed = patch.routings_changed && patch.routings_changed.exchange(false);
 
     for (int s = 0; s < n_scenes; ++s) {
         SceneStorage& scene = patch.scene[s];

@@ -134,6 +134,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     }
     stop_all_sound();
     reserve_oscillators();
+    for (VoicePool& pool : voices) pool.prepare(most_voices());
     patch.routings_changed = true;
     apply_performance_state();
     effects.reload_all();

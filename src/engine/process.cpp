@@ -66,24 +66,15 @@ void OvrinSynthesizer::process()
     }
     editor.voice_count.store(rendered, std::memory_order_relaxed);
 
-    const OvrinPatch& patch = storage.get_patch();
     for (int scene = 0; scene < n_scenes; ++scene) {
-        float* left = sceneout[scene][0];
-        float* right = sceneout[scene][1];
         if (active[scene]) {
             clip_scene(scene, BLOCK_QUADS_OVERSAMPLED);
-            halfband_scene[scene].downsample_block(left, right, BLOCK_SIZE_OVERSAMPLED);
+            halfband_scene[scene].downsample_block(sceneout[scene][0], sceneout[scene][1],
+                                                   BLOCK_SIZE_OVERSAMPLED);
         }
-        if (const Parameter& lowcut = patch.scene[scene].lowcut; !lowcut.deactivated) {
-            const float note = storage.get_patch().scene_values(scene)[lowcut.scene_index].f;
-            const double omega = 2. * std::numbers::pi * 440. * storage.note_to_pitch_ignoring_tuning(note) *
-                                 storage.dsamplerate_inv;
-            scene_lowcut[scene].coeff_highpass(omega, 0.4);
-            scene_lowcut[scene].process_block(left, right);
-        }
+        cut_lows(scene, active[scene]);
         clip_scene(scene, BLOCK_QUADS);
     }
-
     run_inserts(active);
     for (int scene = 0; scene < n_scenes; ++scene) clip_scene(scene, BLOCK_QUADS);
     for (int channel = 0; channel < 2; ++channel)
@@ -149,10 +140,10 @@ void OvrinSynthesizer::set_block_gains(float fade)
 int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_mutex>& lock)
 {
     auto& list = voice_list[scene];
+    const int count = int(list.size());
     for (OvrinVoice* voice : list) voice->process_block();
     lock.unlock();
 
-    const int count = int(list.size());
     if (count > 0) run_filters(scene);
     if (scene == 0 && storage.active_audio_input_oscillators > 0)
         for (int channel = 0; channel < 2; ++channel)
@@ -192,6 +183,26 @@ void OvrinSynthesizer::run_filters(int scene)
     for (int g = 0; g < count; ++g) OvrinVoice::fill_group(groups[g], members(g));
     render_filter_groups(groups, count, stage, sceneout[scene][0], sceneout[scene][1]);
     for (int g = 0; g < count; ++g) OvrinVoice::take_from_group(groups[g], members(g));
+}
+
+void OvrinSynthesizer::cut_lows(int scene, bool active)
+{
+    SceneLowCut& cut = lowcut[scene];
+    const Parameter& parameter = storage.get_patch().scene[scene].lowcut;
+    if (parameter.deactivated) return;
+
+    // It rests some time after the last voice, and begins anew with the next one.
+    constexpr int longest_ring = 1000;
+    cut.silent_blocks = active ? 0 : std::min(cut.silent_blocks + 1, longest_ring);
+    if (cut.silent_blocks == longest_ring) return cut.reset();
+
+    const float note = storage.get_patch().scene_values(scene)[parameter.scene_index].f;
+    if (note != cut.note) {
+        const double hertz = 440. * storage.note_to_pitch_ignoring_tuning(note);
+        cut.filter.coeff_highpass(2. * std::numbers::pi * hertz * storage.dsamplerate_inv, 0.4);
+        cut.note = note;
+    }
+    cut.filter.process_block(sceneout[scene][0], sceneout[scene][1]);
 }
 
 void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])

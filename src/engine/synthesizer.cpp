@@ -73,6 +73,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
         for (int i = 0; i < VoicePool::size / 4; ++i) reset_quad_filter_state(filter_blocks[scene][i]);
         voice_list[scene].reserve(VoicePool::size);
         held_notes[scene].reserve(16 * 128);
+        voices[scene].prepare(most_voices());
     }
     patch.copy_global_values(patch.global_values());
     patch.name = patch.category = "Init";
@@ -119,8 +120,11 @@ void OvrinSynthesizer::set_processing(bool active)
 
 void OvrinSynthesizer::update_tempo()
 {
-    const Running running(*this);
-    if (!running) return;
+    if (const Running running(*this); running) read_tempo();
+}
+
+void OvrinSynthesizer::read_tempo()
+{
     storage.songpos = time_data.song_position;
     storage.temposyncratio = time_data.tempo > 0. ? float(time_data.tempo / 120.) : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
@@ -143,7 +147,7 @@ void OvrinSynthesizer::stop_all_sound()
         held_notes[scene].clear();
         std::fill(std::begin(key_stamp[scene]), std::end(key_stamp[scene]), 0);
         halfband_scene[scene].reset();
-        scene_lowcut[scene].reset();
+        lowcut[scene].reset();
     }
     halfband_input.reset();
     effects.reset_all();

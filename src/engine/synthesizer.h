@@ -19,6 +19,7 @@
 #include <array>
 #include <atomic>
 #include <filesystem>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -115,6 +116,7 @@ private:
     void set_block_gains(float fade);
     int render_voices(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
     void run_filters(int scene);
+    void cut_lows(int scene, bool active);
     void run_inserts(bool (&active)[n_scenes]);
     void run_sends_and_globals(const bool (&active)[n_scenes]);
     void finish_output();
@@ -122,6 +124,7 @@ private:
 
     // control.cpp
     PlayingScenes playing_scenes() const;
+    void read_tempo();
     void process_control();
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
@@ -131,6 +134,7 @@ private:
     void apply_global_routings();
     bool has_waiting_changes() const;
     void settle_changes();
+    int most_voices() const;
     void reserve_oscillators() const;
     void apply_queued_oscillator_changes();
     void follow_filter2_switches();
@@ -226,12 +230,21 @@ private:
         ParameterValue last_value{};
     };
     std::array<ParameterGlide, 128> glides;
+    bool any_glides = false;
 
     // Mixing
     std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),
                                                            HalfbandResampler(6, true)};
     HalfbandResampler halfband_input{6, true};
-    std::array<BiquadFilter, n_scenes> scene_lowcut;
+    struct SceneLowCut
+    {
+        BiquadFilter filter;
+        float note = std::numeric_limits<float>::quiet_NaN(); // that its coefficients are for
+        int silent_blocks = 0;
+
+        void reset() { filter.reset(), note = std::numeric_limits<float>::quiet_NaN(); }
+    };
+    std::array<SceneLowCut, n_scenes> lowcut;
     BlockLinearInterpolator master_gain{BLOCK_SIZE}, fade_gain{BLOCK_SIZE};
     BlockLinearInterpolator fx_return_level[2] = {BlockLinearInterpolator{BLOCK_SIZE},
                                                   BlockLinearInterpolator{BLOCK_SIZE}};

@@ -36,6 +36,10 @@ public:
         bool mpe;
     };
 
+    // Most of a voice, at its end, is for combs only.
+    using DelayLine = float[comb_line_short + comb_line_tail];
+    static constexpr std::size_t comb_memory = 4 * sizeof(DelayLine);
+
     OvrinVoice(OvrinStorage&, int scene, const Note&);
     OvrinVoice(const OvrinVoice&) = delete;
 
@@ -172,6 +176,6 @@ private:
     // Filters
     FilterStageWords<float> stage{};
     FilterSetup filters[n_filters];
-    FilterUnit units[4] = {}; // A, B, and their right channels in "Wide"
-    alignas(16) float delay_lines[4][comb_line_short + comb_line_tail]; // cleared when a comb is chosen
+    FilterUnit units[4] = {};             // A, B, and their right channels in "Wide"
+    alignas(16) DelayLine delay_lines[4]; // cleared when a comb is chosen
 };

@@ -42,3 +42,13 @@ void VoicePool::free(OvrinVoice* voice)
     used[(reinterpret_cast<std::byte*>(voice) - memory.get()) / sizeof(OvrinVoice)] = false;
     voice->~OvrinVoice();
 }
+
+void VoicePool::prepare(int count)
+{
+    constexpr std::size_t page = 4096, used_by_all = sizeof(OvrinVoice) - OvrinVoice::comb_memory;
+    for (int i = 0; i < count; ++i)
+        for (std::size_t at = 0; at < used_by_all; at += page) {
+            volatile std::byte* const place = memory.get() + i * sizeof(OvrinVoice) + at;
+            *place = std::byte(0);
+        }
+}

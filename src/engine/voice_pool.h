@@ -7,8 +7,8 @@
 
 class OvrinVoice;
 
-// Memory for the 64 voices of a scene: a note starts without an allocation, and what no note ever used is
-// never touched.
+// Memory for the 64 voices of a scene: a note starts without an allocation. The system hands its pages out
+// when they are first used, so that unused voices cost nothing.
 class VoicePool
 {
 public:
@@ -19,7 +19,8 @@ public:
 
     // Null when all are taken.
     template <class... Arguments> OvrinVoice* start(Arguments&&... arguments);
-    void free(OvrinVoice*); // ends the voice
+    void free(OvrinVoice*);  // ends the voice
+    void prepare(int count); // while there are no voices: has pages for so many handed out
     bool owns(const OvrinVoice*) const;
 
 private:
