@@ -73,6 +73,7 @@ void OvrinSynthesizer::process_control()
             follow_filter2_switches();
         }
         effects.apply_requests();
+        if (effects.has_replaced) loader.wake();
     }
     const PlayingScenes playing = playing_scenes();
     read_tempo();

@@ -75,7 +75,8 @@ void EffectRack::reorder_fx(int source, int target, ReorderMode mode)
         copy_settings(replaced, pending[source].settings);
         collect_routings(replaced, pending[source]);
     }
-    pending[source].reload = pending[target].reload = true;
+    pending[target].reload = true;
+    pending[source].reload = mode != copy; // whose settings stay as they are
     load_fx_needed = true;
     editor.refresh_editor = true;
 }
@@ -91,13 +92,6 @@ void EffectRack::collect_routings(const FxStorage& from, PendingSlot& to)
                                k, routing.source_id});
         to.reload_routings = true;
     }
-}
-
-void EffectRack::clear_routings(const FxStorage& slot)
-{
-    for (const Parameter& parameter : slot.p)
-        for (int source = 1; source < n_modsources; ++source)
-            modulation.clear_modulation(parameter.id, source, true);
 }
 
 void EffectRack::apply_requests()
@@ -120,6 +114,7 @@ void EffectRack::reload_all()
         pending[n].reload = true;
     }
     load_fx(true);
+    delete_replaced();
 }
 
 void EffectRack::load_fx(bool force_all)
@@ -127,25 +122,23 @@ void EffectRack::load_fx(bool force_all)
     load_fx_needed = false;
     for (int n = 0; n < n_fx_slots; ++n) {
         const int type = requested_type[n].exchange(-1);
-        if (type < 0 || force_all) continue;
+        if (type < 0 || type == storage.get_patch().fx[n].type.value.i || force_all) continue;
         pending[n].settings.type.value.i = type;
+        pending[n].reload = true;
         declare(pending[n].settings);
     }
     for (int n = 0; n < n_fx_slots; ++n) {
         FxStorage& slot = storage.get_patch().fx[n];
         PendingSlot& wanted = pending[n];
 
+        if (!wanted.reload) continue;
         if (force_all || slot.type.value.i != wanted.settings.type.value.i)
             rebuild_slot(n, force_all);
-        else if (wanted.reload) {
-            if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
-            if (fx[n]) {
-                fx[n]->reset();
-                fx[n]->init();
-            }
+        else if (fx[n]) {
+            std::copy_n(wanted.settings.p, n_fx_params, slot.p);
+            fx[n]->reset();
+            fx[n]->init();
         }
-        else
-            continue;
 
         wanted.reload = wanted.reload_routings = false;
         wanted.routings.clear();
@@ -168,6 +161,7 @@ void EffectRack::rebuild_slot(int n, bool keep_routings)
     }
     if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
 
+    replace(fx[n]);
     fx[n] = create_effect(slot.type.value.i, &storage, &slot, values);
     if (fx[n]) {
         declare_effect(slot, {});
@@ -176,10 +170,30 @@ void EffectRack::rebuild_slot(int n, bool keep_routings)
     for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
     if (fx[n]) fx[n]->init();
     if (keep_routings) return;
-    clear_routings(slot);
+    modulation.clear_fx_modulation(n);
     if (wanted.reload_routings && fx[n])
         for (const PendingRouting& routing : wanted.routings)
             modulation.set_modulation_depth01(slot.p[routing.parameter].id, routing.source, routing.depth);
+}
+
+// Giving the memory of delay lines back takes long: that is left to another thread.
+void EffectRack::replace(std::unique_ptr<Effect>& effect)
+{
+    if (!effect) return;
+    for (std::atomic<Effect*>& place : replaced) {
+        Effect* nothing = nullptr;
+        if (!place.compare_exchange_strong(nothing, effect.get())) continue;
+        (void)effect.release();
+        has_replaced = true;
+        return;
+    }
+    effect.reset();
+}
+
+void EffectRack::delete_replaced()
+{
+    has_replaced = false;
+    for (std::atomic<Effect*>& place : replaced) delete place.exchange(nullptr);
 }
 
 void EffectRack::reset_all()

@@ -25,6 +25,7 @@ public:
     };
 
     EffectRack(OvrinStorage&, ModulationMatrix&, EditorSync&);
+    ~EffectRack() { delete_replaced(); }
 
     // The running effects. They stay while the storage's patch_mutex is held.
     std::array<std::unique_ptr<Effect>, n_fx_slots> fx;
@@ -38,6 +39,9 @@ public:
     void reorder_fx(int source, int target, ReorderMode mode); // routings travel along
     bool has_requests() const { return load_fx_needed; }
     void request_reset(int slot) { fx_reset_mask |= 1 << slot; }
+
+    std::atomic<bool> has_replaced{false}; // effects that a thread with time should delete
+    void delete_replaced();
 
     // ---- In the control step, or while no audio runs. Under the patch_mutex.
     void apply_requests();
@@ -64,13 +68,14 @@ private:
     void rebuild_slot(int slot, bool keep_routings);
     void declare(FxStorage&);
     void collect_routings(const FxStorage& from, PendingSlot& to);
-    void clear_routings(const FxStorage&);
+    void replace(std::unique_ptr<Effect>&);
 
     OvrinStorage& storage;
     ModulationMatrix& modulation;
     EditorSync& editor;
     std::array<PendingSlot, n_fx_slots> pending;             // guarded by the storage's engine_mutex
     std::array<std::atomic<int>, n_fx_slots> requested_type; // -1: none
+    std::array<std::atomic<Effect*>, n_fx_slots> replaced{};
     std::atomic<bool> load_fx_needed{true};
     std::atomic<int> fx_reset_mask{0};
 };

@@ -111,19 +111,27 @@ void ModulationMatrix::clear_modulation(int id, int source, bool force)
     storage.get_patch().routings_changed = true;
 }
 
-void ModulationMatrix::clear_osc_modulation(int scene_index, int osc)
+void ModulationMatrix::clear_osc_modulation(int scene, int osc)
 {
-    OvrinPatch& patch = storage.get_patch();
-    SceneStorage& scene = patch.scene[scene_index];
-    const int first = scene.osc[osc].p[0].scene_index;
-    const auto is_gone = [=](const ModulationRouting& routing) {
-        return routing.destination_id >= first && routing.destination_id < first + n_osc_params;
-    };
+    clear_all(storage.get_patch().scene[scene].osc[osc].p);
+}
 
+void ModulationMatrix::clear_fx_modulation(int slot)
+{
+    clear_all(storage.get_patch().fx[slot].p);
+}
+
+void ModulationMatrix::clear_all(std::span<const Parameter> parameters)
+{
+    const int first = destination_of(parameters.front()), last = destination_of(parameters.back());
+    const auto is_gone = [=](const ModulationRouting& routing) {
+        return routing.destination_id >= first && routing.destination_id <= last;
+    };
+    const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard lock(storage.engine_mutex);
-    std::erase_if(scene.modulation_scene, is_gone);
-    std::erase_if(scene.modulation_voice, is_gone);
-    patch.routings_changed = true;
+    for (int source : {ms_macro1, ms_lfo1}) // of the scene and of the voices
+        std::erase_if(list_for(parameters.front(), source), is_gone);
+    storage.get_patch().routings_changed = true;
 }
 
 bool ModulationMatrix::is_param_modulated(int id) const

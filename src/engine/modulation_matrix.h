@@ -4,6 +4,8 @@
 
 #include <array>
 #include <atomic>
+#include <span>
+#include <vector>
 
 class OvrinStorage;
 
@@ -21,7 +23,8 @@ public:
     float get_modulation_depth01(int parameter, int source) const; // normalised
     bool set_modulation_depth01(int parameter, int source, float normalised);
     void clear_modulation(int parameter, int source, bool force = false);
-    void clear_osc_modulation(int scene, int osc);
+    void clear_osc_modulation(int scene, int osc); // of the parameters that belong to its type
+    void clear_fx_modulation(int slot);
 
     bool is_param_modulated(int parameter) const;
     bool is_modsource_used(int source) const; // by the globals or the active scene
@@ -32,6 +35,7 @@ public:
 
 private:
     std::vector<ModulationRouting>& list_for(const Parameter&, int source) const;
+    void clear_all(std::span<const Parameter> neighbours);
 
     OvrinStorage& storage;
 };

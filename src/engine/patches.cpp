@@ -53,6 +53,12 @@ void OvrinSynthesizer::process_queued_patch()
     if (!audio_processing_active) load_queued_patches();
 }
 
+void OvrinSynthesizer::work_in_background()
+{
+    effects.delete_replaced();
+    if (loader_works || !audio_processing_active) load_queued_patches(); // a fade may not have ended yet
+}
+
 void OvrinSynthesizer::load_queued_patches()
 {
     bool asks_for_tuning = false;
@@ -229,11 +235,16 @@ void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char*
 void OvrinSynthesizer::load_state(std::vector<std::byte> container)
 {
     editor.raw_load_applied = false;
-    const Exclusive exclusive(*this);
-    if (!load_raw(container, false)) return;
-    identify_patch_by_name();
-    load_from_daw_extra_state();
-    editor.raw_load_applied = true;
+    {
+        const Exclusive exclusive(*this);
+        if (load_raw(container, false)) {
+            identify_patch_by_name();
+            load_from_daw_extra_state();
+            editor.raw_load_applied = true;
+            return;
+        }
+    }
+    PlatformDialogs::showError("Unable to restore the sound of this project! Its data is damaged.", "Error");
 }
 
 void OvrinSynthesizer::load_from_daw_extra_state()

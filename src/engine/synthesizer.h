@@ -186,7 +186,8 @@ private:
         int index = -1, category_id = -1; // in the storage's list
     };
     void process_queued_patch();
-    void load_queued_patches(); // on the loader thread while audio runs
+    void work_in_background(); // on the loader thread
+    void load_queued_patches();
     std::optional<PatchFile> listed_patch(int index) const;
     PatchFile patch_at(const std::string& path) const;
     bool load_patch_from_file(const PatchFile&);

@@ -215,8 +215,12 @@ TEST(Patches, ProjectsKeepEverything)
     other.synth.load_state(player.synth.save_state());
     EXPECT_EQ(other.patch.param_ptr[200]->midictrl, -1);
 
-    // Something else is no state.
-    EXPECT_EQ(other.patch.scene[0].octave.value.i, 1);
+    // Something else is no state, and doesn't even end a note.
+    other.synth.play_note(0, 60, 100, 0.f);
+    const float key = other.key_now();
+    other.folder.messages.clear();
     other.synth.load_state(std::vector<std::byte>(100, std::byte('x')));
-    EXPECT_EQ(other.patch.scene[0].octave.value.i, 1);
+    EXPECT_EQ(other.folder.messages.size(), 1u);
+    EXPECT_GT(key, 0.f);
+    EXPECT_FLOAT_EQ(other.key_now(), key);
 }
