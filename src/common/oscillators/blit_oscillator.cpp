@@ -56,12 +56,12 @@ void AbstractBlitOscillator::Channel::integrate(const float* impulses, float kee
 }
 
 // Whatever the note, sounds below some 25 Hz fade.
-float AbstractBlitOscillator::leak_at(float pitch, float kept_in_quarter_cycle) const
+float AbstractBlitOscillator::leak_at(float pitch, float log2_kept_in_quarter_cycle) const
 {
     const float always = 1.f - 40.f * storage->samplerate_inv;
     const float quarters =
         4.f * std::min(ratio(pitch) * float(midi_0_frequency) * float(storage->dsamplerate_os_inv), 1.f);
-    return std::min(always * always, fast_exp2(fast_log2(kept_in_quarter_cycle) * quarters));
+    return std::min(always * always, fast_exp2(log2_kept_in_quarter_cycle * quarters));
 }
 
 // ---- Voices

@@ -37,7 +37,7 @@ protected:
     StepBuffer begin_steps(bool stereo) const;
     void finish_steps(const StepBuffer&, float leak);
     // The share of its level that the integrator keeps from one sample to the next: less for high notes.
-    float leak_at(float pitch, float kept_in_quarter_cycle) const;
+    float leak_at(float pitch, float log2_kept_in_quarter_cycle) const;
 
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];

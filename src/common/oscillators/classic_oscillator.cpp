@@ -6,6 +6,7 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -19,7 +20,7 @@ enum ClassicParameter
 };
 
 constexpr float highest_synced_pitch = 156.f, shortest_cycle = 0.01f;
-constexpr float kept_in_quarter_cycle = 0.995f;
+const float log2_kept_in_quarter_cycle = std::log2(0.995f);
 }
 
 // Where in the block the voices' slopes change.
@@ -99,7 +100,7 @@ void ClassicOscillator::render_block(float note, float drift, bool stereo, bool 
     slope_sum += changed.first();
     std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
 
-    finish_steps(steps, leak_at(pitch + sync_lag.value, kept_in_quarter_cycle));
+    finish_steps(steps, leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle));
     if (stereo)
         character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
     else

@@ -18,7 +18,8 @@ enum SampleAndHoldParameter
     p_sync
 };
 
-constexpr float shortest_cycle = 0.1f, kept_in_quarter_cycle = 0.995f;
+constexpr float shortest_cycle = 0.1f;
+const float log2_kept_in_quarter_cycle = std::log2(0.995f);
 }
 
 // clang-format off
@@ -74,7 +75,7 @@ void SampleAndHoldOscillator::render_block(float note, float drift, bool stereo,
     NoteClock clock(samples_per_cycle(pitch), fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
     for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps);
-    finish_steps(steps, leak_at(pitch + sync_lag.value, kept_in_quarter_cycle));
+    finish_steps(steps, leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle));
     cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
                         stereo ? output_right : nullptr);
 }

@@ -21,7 +21,8 @@ enum WavetableParameter
     p_skew_horizontal
 };
 
-constexpr float shortest_cycle = 0.1f, kept_in_quarter_cycle = 0.99f;
+constexpr float shortest_cycle = 0.1f;
+const float log2_kept_in_quarter_cycle = std::log2(0.99f);
 constexpr int endless = 7; // that many passes or more
 
 // The halved copy that leaves about one to two output samples for each of its own.
@@ -267,5 +268,5 @@ void WavetableOscillator::render_block(float note, float drift, bool stereo, boo
             render_voices<false>(clock, steps, course);
         last_position = next_position;
     }
-    finish_steps(steps, leak_at(pitch, kept_in_quarter_cycle));
+    finish_steps(steps, leak_at(pitch, log2_kept_in_quarter_cycle));
 }
