@@ -59,14 +59,23 @@ const Library& library()
 }
 }
 
+static std::size_t heap_in_use()
+{
+#ifdef __GLIBC__
+    return mallinfo2().uordblks + mallinfo2().hblkhd;
+#else
+    return 0; // other C libraries don't tell
+#endif
+}
+
 static void start_instance(benchmark::State& state)
 {
     const auto folders = library().folders();
     double bytes = 0.;
     for (auto _ : state) {
-        const std::size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+        const std::size_t before = heap_in_use();
         const auto storage = std::make_unique<OvrinStorage>(folders);
-        bytes = double(mallinfo2().uordblks + mallinfo2().hblkhd - before);
+        bytes = double(heap_in_use() - before);
     }
     state.counters["MB"] = bytes / (1 << 20);
 }
