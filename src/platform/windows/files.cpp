@@ -14,9 +14,12 @@ namespace
 {
 constexpr DWORD share_all = FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE;
 
+// In the terms of all systems: the user reads the same message, and not one in this system's code page.
 std::error_code last_error()
 {
-    return {int(::GetLastError()), std::system_category()};
+    const std::error_code error(int(::GetLastError()), std::system_category());
+    const auto condition = error.default_error_condition();
+    return {condition.value(), condition.category()};
 }
 
 std::error_code write_all(HANDLE file, std::span<const std::byte> bytes)
@@ -95,7 +98,7 @@ bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes
 {
     // Virus scanners, indexers and other instances hold on to a file for a moment.
     const auto is_in_use = [](const std::error_code& error) {
-        return error.value() == ERROR_SHARING_VIOLATION || error.value() == ERROR_ACCESS_DENIED;
+        return error == std::errc::device_or_resource_busy || error == std::errc::permission_denied;
     };
     auto error = replace_file(path, bytes);
     for (int tries = 0; is_in_use(error) && tries < 10; ++tries) {

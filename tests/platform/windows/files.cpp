@@ -19,7 +19,7 @@ TEST(Files, AFailedWriteLeavesTheOldFileAndNothingElse)
     const HANDLE reader =
         ::CreateFileW(file.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
     EXPECT_FALSE(platform::write_text(file, "new", &why));
-    EXPECT_TRUE(why);
+    EXPECT_EQ(why, std::errc::device_or_resource_busy);
     ::CloseHandle(reader);
     EXPECT_EQ(platform::read_text(file), "old");
 
