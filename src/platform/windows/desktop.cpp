@@ -16,8 +16,13 @@ namespace
 // As the host's main thread does. Any other, above all the one that plays, must not wait for the user.
 bool this_thread_shows_windows()
 {
-    const auto stop_at_visible = [](HWND window, LPARAM) -> BOOL { return !::IsWindowVisible(window); };
-    return !::EnumThreadWindows(::GetCurrentThreadId(), stop_at_visible, 0);
+    bool shows = false;
+    const auto look = [](HWND window, LPARAM found) -> BOOL {
+        if (::IsWindowVisible(window)) *reinterpret_cast<bool*>(found) = true;
+        return TRUE;
+    };
+    ::EnumThreadWindows(::GetCurrentThreadId(), look, LPARAM(&shows));
+    return shows;
 }
 
 std::wstring choose_file(const std::string& folder, const std::string& extension,
@@ -32,8 +37,8 @@ std::wstring choose_file(const std::string& folder, const std::string& extension
     dialog.lpstrFile = path;
     dialog.nMaxFile = std::size(path);
     dialog.lpstrInitialDir = start.c_str();
-    dialog.Flags =
-        OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST | OFN_NOCHANGEDIR; // the host's current folder is its own
+    dialog.Flags = OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST;
+    dialog.Flags |= OFN_NOCHANGEDIR; // the current folder is the host's
     return ::GetOpenFileNameW(&dialog) ? path : L"";
 }
 
