@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <ctime>
+#include <fstream>
+#include <memory>
 
 namespace
 {
@@ -97,4 +99,29 @@ template <void (*set)(Player&)> void sixteen_notes_at_once(benchmark::State& sta
 }
 BENCHMARK(sixteen_notes_at_once<set_plain>)->Name("start of 16 plain notes")->Iterations(200);
 BENCHMARK(sixteen_notes_at_once<set_rich>)->Name("start of 16 rich notes")->Iterations(200);
+
+// Megabytes in use, where the system tells.
+double resident_memory()
+{
+    long pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return double(resident) * 4096. / 1e6;
+}
+
+// How soon an instance is there, and what it and then sixteen notes take.
+void new_instance(benchmark::State& state)
+{
+    std::vector<std::unique_ptr<Player>> players;
+    const double before = resident_memory();
+    for (auto _ : state) players.push_back(std::make_unique<Player>());
+    const double idle = resident_memory();
+    for (const auto& player : players) {
+        play_chord(*player, 16);
+        player->synth.process();
+    }
+    const double count = double(state.iterations());
+    state.counters["MB"] = (idle - before) / count;
+    state.counters["MB for notes"] = (resident_memory() - idle) / count;
+}
+BENCHMARK(new_instance)->Name("new instance")->Iterations(10)->Unit(benchmark::kMillisecond);
 }
