@@ -57,8 +57,8 @@ TEST_P(AllEffects, DeclareTheirParametersWithoutAnInstance)
             EXPECT_GE(value.f, parameter.min_value.f) << parameter.get_label();
             EXPECT_LE(value.f, parameter.max_value.f) << parameter.get_label();
         }
-        if (!parameter.can_deactivate() && !parameter.dynamic_deactivation)
-            EXPECT_FALSE(parameter.is_deactivated()) << parameter.get_label();
+        const bool has_switch = parameter.can_deactivate() || parameter.dynamic_deactivation;
+        EXPECT_TRUE(has_switch || !parameter.is_deactivated()) << parameter.get_label();
         parameter.get_label();
     }
     EXPECT_GT(declared, 0);
