@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gui/skin/scalable_bitmap.h"
+
+#include <map>
+#include <memory>
+#include <string>
+
+// All images of one window: those linked in, by number (common/layout/image_ids.h), and those of its skin, by
+// the ids that it gives them. Making a store costs next to nothing: images are read when they are first
+// drawn.
+class OvrinBitmaps
+{
+public:
+    OvrinBitmaps();
+
+    // Null when there is none. The store owns them.
+    CScalableBitmap* getBitmap(int id) const;
+    CScalableBitmap* getBitmapByStringID(const std::string& id) const; // letter case doesn't matter
+
+    // Files of a skin. They replace what had the id.
+    CScalableBitmap* loadBitmapByPathForID(const std::string& path, int id);
+    CScalableBitmap* loadBitmapByPathForStringID(const std::string& path, const std::string& id);
+
+private:
+    std::map<int, std::unique_ptr<CScalableBitmap>> by_id;
+    std::map<std::string, std::unique_ptr<CScalableBitmap>> by_string_id;
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "common/layout/colors.h"
+#include "common/layout/components.h"
+#include "common/layout/connectors.h"
+#include "gui/skin/bitmaps.h"
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class TiXmlElement;
+
+namespace Ovrin::UI
+{
+inline constexpr const char* NoneClassName = "none"; // the class of controls that a skin hides
+
+// How the editor looks: a folder with a skin.xml and images, read into colours, classes and placed controls.
+// What the folder doesn't say is as built in. UI thread only.
+class Skin
+{
+public:
+    using Attributes = std::unordered_map<std::string, std::string>;
+
+    // A control or label, as the skin places it. The controls of the window hold on to theirs.
+    struct Control
+    {
+        enum Type
+        {
+            CONTROL,
+            LABEL
+        };
+
+        int x = 0, y = 0, w = 0, h = 0; // in the window, in pixels at 100 %; -1: the control's own size
+        Ovrin::Skin::Component defaultComponent;
+        std::string ui_identifier; // of the connector whose place it takes
+        Type type = CONTROL;
+        std::string classname;
+        std::string ultimateparentclassname; // the built-in class at the end of its classes: what to build
+        Attributes allprops;
+        bool parentResolved = false; // its place is in the window, no longer in its parent
+
+        void copyFromConnector(const Ovrin::Skin::Connector&, int skin_version);
+    };
+
+    // The folder's name ends with a separator, and so does that of the folder that it lies in.
+    Skin(std::string root, std::string name);
+
+    // Reads the folder again. Its images go into the store. False when it can't be used: the catalog's error
+    // stream says why, and the skin stays as it was.
+    bool reloadSkin(const std::shared_ptr<OvrinBitmaps>&);
+
+    // ---- Colours, by id ("osc.waveform") or as text ("#FF9000"). What the skin doesn't set is as built in,
+    // or the other colour where one is given.
+    juce::Colour getColor(const std::string& id) const;
+    juce::Colour getColor(const std::string& id, juce::Colour otherwise) const;
+    juce::Colour getColor(const Ovrin::Skin::Color&) const;
+    bool hasColor(const std::string& id) const;
+    static juce::Colour colorFromHexString(const std::string& text);
+
+    // ---- Properties and images of a control
+    using Property = Ovrin::Skin::Component::Properties;
+    std::optional<std::string> propertyValue(const std::shared_ptr<Control>&, Property) const;
+    std::string propertyValue(const std::shared_ptr<Control>&, Property, const std::string& otherwise) const;
+
+    CScalableBitmap* backgroundBitmapForControl(const std::shared_ptr<Control>&,
+                                                const std::shared_ptr<OvrinBitmaps>&) const;
+
+    // The sheet to draw over the background, in the same frames, while the mouse is over the control or over
+    // its chosen value; none for most.
+    enum HoverType
+    {
+        HOVER,
+        HOVER_OVER_ON
+    };
+    CScalableBitmap* hoverBitmapOverlayForBackgroundBitmap(const std::shared_ptr<Control>&,
+                                                           const CScalableBitmap* background,
+                                                           const std::shared_ptr<OvrinBitmaps>&,
+                                                           HoverType) const;
+
+    // ---- Placed controls. An added one stands where it is built in, until its offsets are resolved.
+    std::shared_ptr<Control> controlForUIID(const std::string& id) const;
+    std::shared_ptr<Control> findOrAddControl(const Ovrin::Skin::Connector&);
+    void resolveBaseParentOffsets(const std::shared_ptr<Control>&);
+
+    std::string resourceName(const std::string& file) const;               // in the skin's folder
+    static std::unordered_map<std::string, int> buildImageStringToIdMap(); // of the images linked in
+    static constexpr std::string_view defaultImageIDPrefix = "DEFAULT/";   // of hover sheets in the store
+
+    int version = 2;
+    std::string root, name;
+    std::string displayName, category, author;
+    std::string authorURL; // only addresses of the web
+    std::string bgimg;     // the window's background in the store; empty: MAIN_BG
+    int szx = 904, szy = 569;
+    std::vector<int> zoomLevels; // percent, ascending; empty: any
+    std::vector<std::shared_ptr<Control>> controls;
+
+private:
+    struct Place
+    {
+        int x = 0, y = 0;
+    };
+    bool read(OvrinBitmaps&);
+    bool read_head(const TiXmlElement& skin);
+    bool read_controls(const TiXmlElement& group, const Place* user_group);
+    std::shared_ptr<Control> read_control(const TiXmlElement&, const Place* user_group) const;
+    bool read_classes(const TiXmlElement&);
+    void read_images(const TiXmlElement& globals, OvrinBitmaps&);
+    void read_settings(const TiXmlElement& globals);
+    void read_colors(const TiXmlElement& globals);
+    void add_base_parents();
+    bool apply_classes(Control&) const;
+
+    std::unordered_map<std::string, Attributes> componentClasses;
+    std::unordered_map<std::string, juce::Colour> colors;
+    std::string shown_message; // so that nobody reads it twice
+};
+
+// Texts of skins as settings; letter case doesn't matter.
+bool parseSkinBool(const std::string&);
+int parseSkinFontStyle(const std::string&);                 // juce::Font's flags
+juce::Justification parseSkinTextAlign(const std::string&); // left unless it says otherwise
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "gui/skin/skin.h"
+
+#include <map>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+class OvrinStorage;
+
+// The skins that are installed, for all windows of the process. UI thread only.
+class SkinCatalog
+{
+public:
+    enum RootType
+    {
+        UNSPECIFIED,
+        FACTORY,
+        USER
+    };
+
+    // A skin folder. Both names end with a separator.
+    struct Entry
+    {
+        RootType rootType = UNSPECIFIED;
+        std::string root, name;
+        std::string displayName, category; // for menus
+
+        bool operator==(const Entry& other) const { return root == other.root && name == other.name; }
+    };
+
+    static SkinCatalog& get();
+
+    void rescanForSkins(const OvrinStorage&);
+    const std::vector<Entry>& availableSkins(); // by display name
+    const Entry& defaultEntry() const { return factory_default; }
+
+    // One object for each folder, for as long as the process runs. It may still have to be read.
+    std::shared_ptr<Ovrin::UI::Skin> getSkin(const Entry&);
+    std::shared_ptr<Ovrin::UI::Skin> defaultSkin(const OvrinStorage&); // the user's choice for new windows
+
+    // Why skins couldn't be read, a line each. Whoever shows it empties it.
+    static std::ostringstream errorStream;
+
+private:
+    void find_skins(const OvrinStorage&);
+    void read_names();
+
+    std::vector<Entry> skins;
+    bool named = false; // and sorted
+    Entry factory_default;
+    bool missing_default_shown = false;
+    std::map<std::pair<std::string, std::string>, std::shared_ptr<Ovrin::UI::Skin>> cache;
+};
