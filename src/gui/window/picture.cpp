@@ -1,0 +1,24 @@
+#include "gui/window/picture.h"
+
+namespace Ovrin::UI
+{
+juce::Image picture_of(juce::Component& component, float zoom)
+{
+    const auto size = (component.getLocalBounds().toFloat() * zoom).getSmallestIntegerContainer();
+    // Drawn by JUCE on every system, so the pictures are the same.
+    juce::Image image(juce::Image::ARGB, size.getWidth(), size.getHeight(), true, juce::SoftwareImageType());
+    juce::Graphics graphics(image);
+    graphics.addTransform(juce::AffineTransform::scale(zoom));
+    component.paintEntireComponent(graphics, true);
+    return image;
+}
+
+bool write_png(const juce::Image& image, const std::string& path)
+{
+    const juce::File file(juce::String::fromUTF8(path.c_str()));
+    file.deleteFile();
+    juce::FileOutputStream stream(file);
+    return stream.openedOk() && juce::PNGImageFormat().writeImageToStream(image, stream) &&
+           stream.getStatus().wasOk();
+}
+}
