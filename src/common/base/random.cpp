@@ -14,11 +14,4 @@ void seed_rand15(std::uint32_t seed)
     rand15_state.store(seed, std::memory_order_relaxed);
 }
 
-std::atomic<std::uint32_t> GlobalRandom::state{33};
-
-std::uint32_t GlobalRandom::next_word()
-{
-    const std::uint32_t next = state.load(std::memory_order_relaxed) * 1664525u + 1013904223u;
-    state.store(next, std::memory_order_relaxed);
-    return next;
-}
+SharedRandom GlobalRandom::shared;

@@ -26,15 +26,34 @@ private:
     std::uint32_t state;
 };
 
-// The 32-bit linear congruential sequence that the granular effect and the macro engines share.
+// The 32-bit linear congruential sequence that the granular effect and the macro engines draw from. Any
+// thread may draw: two that draw at the same moment may get the same number, which nobody hears, and neither
+// waits.
+class SharedRandom
+{
+public:
+    std::uint32_t next_word()
+    {
+        const std::uint32_t next = state.load(std::memory_order_relaxed) * 1664525u + 1013904223u;
+        state.store(next, std::memory_order_relaxed);
+        return next;
+    }
+    float next_float() { return float(next_word() >> 8) / 16777216.f; } // 0 up to, never, 1
+    std::int16_t next_sample() { return std::int16_t(next_word() >> 16); }
+    void seed(std::uint32_t word) { state.store(word, std::memory_order_relaxed); }
+
+private:
+    std::atomic<std::uint32_t> state{33};
+};
+
+// One of them for the whole process.
 class GlobalRandom
 {
 public:
-    static std::uint32_t next_word();
-    static float next_float() { return float(next_word() >> 8) / 16777216.f; } // 0 up to, never, 1
-    static std::int16_t next_sample() { return std::int16_t(next_word() >> 16); }
-    static void seed(std::uint32_t word) { state.store(word, std::memory_order_relaxed); }
+    static std::uint32_t next_word() { return shared.next_word(); }
+    static float next_float() { return shared.next_float(); }
+    static void seed(std::uint32_t word) { shared.seed(word); }
 
 private:
-    static std::atomic<std::uint32_t> state;
+    static SharedRandom shared;
 };

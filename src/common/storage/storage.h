@@ -57,6 +57,7 @@ public:
     float rand_pm1() { return rand_engine.next_pm1(); }
     int rand_int() { return int(rand_engine.next() & 32767); }
     std::uint32_t rand_u32() { return rand_engine.next() << 16 ^ rand_engine.next(); }
+    SharedRandom engine_random; // of all macro engines: with one each, voices would play the same noise
 
     // ---- Locks, to be taken in this order.
     // Whoever looks at more of the patch than values holds the first: types, texts, routings and effects stay

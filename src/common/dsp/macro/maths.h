@@ -2,8 +2,8 @@
 
 #include "common/dsp/approximations.h"
 
-// What the granular effect and the macro engines have in common. Their random source is GlobalRandom in
-// common/base/random.h.
+// What the granular effect and the macro engines have in common. Their random source is SharedRandom in
+// common/base/random.h, their filters are in filters.h.
 
 // 1 at 0 semitones, doubling every 12.
 inline float semitones_to_ratio(float semitones)
@@ -24,12 +24,4 @@ template <class T> T soft_limit(T x)
 {
     const T x2 = x * x;
     return x * (27.f + x2) / (27.f + 9.f * x2);
-}
-
-// tan (pi f) for the state-variable filters, f as a share of the sample rate below 0.5. It stays low near
-// 0.5.
-inline float tan_approx(float f)
-{
-    const float f2 = f * f;
-    return f * (3.14159265f + f2 * (10.108047f + 55.787388f * f2));
 }

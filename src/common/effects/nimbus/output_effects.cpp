@@ -6,30 +6,32 @@
 #include <algorithm>
 #include <cmath>
 
-void StateVariableFilter::set(float frequency, float damping)
+void StereoFilter::set(float frequency, float damping)
 {
-    g = tan_approx(frequency);
-    r = damping;
-    h = 1.f / (1.f + r * g + g * g);
+    for (Svf& filter : side) filter.set_damping(tan_fast(frequency), damping);
 }
 
-template <bool is_high_pass> void StateVariableFilter::process(float* left, float* right)
+void StereoFilter::high_pass(float* left, float* right)
 {
-    float* const sides[] = {left, right};
-    float b[] = {band[0], band[1]}, l[] = {low[0], low[1]};
-    for (int i = 0; i < BLOCK_SIZE; ++i)
-        for (int side = 0; side < 2; ++side) {
-            const float high = (sides[side][i] - (r + g) * b[side] - l[side]) * h;
-            const float middle = g * high + b[side], bottom = g * middle + l[side];
-            b[side] = g * high + middle;
-            l[side] = g * middle + bottom;
-            sides[side][i] = is_high_pass ? high : bottom;
-        }
-    std::copy_n(b, 2, band);
-    std::copy_n(l, 2, low);
+    Svf l = side[0], r = side[1];
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        left[i] = l.process(left[i]).high;
+        right[i] = r.process(right[i]).high;
+    }
+    side[0] = l;
+    side[1] = r;
 }
-template void StateVariableFilter::process<true>(float*, float*);
-template void StateVariableFilter::process<false>(float*, float*);
+
+void StereoFilter::low_pass(float* left, float* right)
+{
+    Svf l = side[0], r = side[1];
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        left[i] = l.process(left[i]).low;
+        right[i] = r.process(right[i]).low;
+    }
+    side[0] = l;
+    side[1] = r;
+}
 
 void AllpassDelay::process(float* block, float gain)
 {

@@ -1,24 +1,22 @@
 #pragma once
 
+#include "common/dsp/macro/filters.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/gliding_gain.h"
 
 // What follows the players of the granular effect. Everything works on stereo blocks in place.
 
 // High-pass or low-pass of both sides.
-class StateVariableFilter
+class StereoFilter
 {
 public:
-    void restart() { band[0] = band[1] = low[0] = low[1] = 0.f; }
+    void restart() { side[0] = side[1] = {}; }
     void set(float frequency, float damping); // share of the sample rate; 1 / Q
-    void high_pass(float* left, float* right) { process<true>(left, right); }
-    void low_pass(float* left, float* right) { process<false>(left, right); }
+    void high_pass(float* left, float* right);
+    void low_pass(float* left, float* right);
 
 private:
-    template <bool is_high_pass> void process(float* left, float* right);
-
-    float g = 0.f, r = 1.f, h = 1.f;
-    float band[2] = {}, low[2] = {};
+    Svf side[2];
 };
 
 // Lets all frequencies through, each at its own time. The delay is at least one block.

@@ -40,7 +40,7 @@ private:
     AllpassDiffuser diffuser;
     DelayPitchShifter pitch_shifter;
     AmbienceReverb reverb;
-    StateVariableFilter feedback_filter, texture_low_pass, texture_high_pass;
+    StereoFilter feedback_filter, texture_low_pass, texture_high_pass;
 
     alignas(16) float last_left[BLOCK_SIZE] = {}; // what feeds back
     alignas(16) float last_right[BLOCK_SIZE] = {};

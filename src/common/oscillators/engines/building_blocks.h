@@ -1,0 +1,92 @@
+#pragma once
+
+#include "common/dsp/approximations.h"
+#include "common/dsp/macro/filters.h"
+#include "common/dsp/macro/maths.h"
+
+#include <algorithm>
+
+// What the engines are made of, beside the two headers above. Frequencies are in cycles per sample, phases in
+// cycles: fast_sin_2pi (phase) is a sine.
+
+namespace quenna
+{
+inline constexpr float sample_rate = 48000.f; // of all engines, whatever the host's is
+
+// The engines play 4.6 cents sharp: an A is at 441.17 Hz.
+inline float note_to_frequency(float note)
+{
+    return 0.00028722224f * semitones_to_ratio(std::clamp(note - 9.f, -128.f, 127.f));
+}
+
+// Takes a value from where the last call left it to a new target, one step for each sample.
+class ParameterRamp
+{
+public:
+    ParameterRamp(float& stored, float target, int size)
+        : stored(stored), now(stored), step((target - stored) / float(size))
+    {
+    }
+    ~ParameterRamp() { stored = now; }
+    ParameterRamp(const ParameterRamp&) = delete;
+
+    float next() { return now += step; }
+    float value() const { return now; }
+    float subsample(float share) const { return now + step * share; } // on the way to the next sample
+
+private:
+    float& stored;
+    float now, step;
+};
+
+// The nearest whole number from 0 to maximum, but a value has to go a quarter further before it changes:
+// controls that tremble don't make it chatter. Use the result as the next call's previous.
+inline int quantize_with_hysteresis(float value, int previous, int maximum)
+{
+    const float hysteresis = value > float(previous) ? -0.25f : 0.25f;
+    return std::clamp(int(value + hysteresis + 0.5f), 0, maximum);
+}
+
+// An edge between two samples, with no more aliases than it needs. t tells how long before the present sample
+// the wave stepped up by 1, or its slope by 1 per sample. The first function corrects the present sample, the
+// second one the next: so oscillators play one sample late.
+inline float blep_current(float t)
+{
+    return 0.5f * t * t;
+}
+inline float blep_following(float t)
+{
+    return -0.5f * (1.f - t) * (1.f - t);
+}
+inline float blamp_following(float t)
+{
+    const float u = 0.5f * t, u2 = u * u;
+    return 0.1875f - u + 1.5f * u2 - u2 * u2;
+}
+inline float blamp_current(float t)
+{
+    return blamp_following(1.f - t);
+}
+
+// The present sample of such an oscillator, and what is known of the next.
+struct SampleWithEdges
+{
+    float now = 0.f, next = 0.f;
+
+    void advance()
+    {
+        now = next;
+        next = 0.f;
+    }
+    void step(float height, float t)
+    {
+        now += height * blep_current(t);
+        next += height * blep_following(t);
+    }
+    void bend(float slope, float t)
+    {
+        now += slope * blamp_current(t);
+        next += slope * blamp_following(t);
+    }
+};
+}

@@ -1,0 +1,60 @@
+#include "common/oscillators/engines/registry.h"
+
+#include "common/oscillators/engines/fm_engine.h"
+
+#include <algorithm>
+#include <new>
+#include <type_traits>
+
+namespace quenna
+{
+namespace
+{
+template <class Class> Engine* create(void* memory, SharedRandom& random)
+{
+    static_assert(sizeof(Class) <= engine_size && alignof(Class) <= 16);
+    static_assert(std::is_trivially_destructible_v<Class>, "engines are never taken down");
+    return new (memory) Class(random);
+}
+
+// For engines that are still to come.
+class SilentEngine final : public Engine
+{
+public:
+    using Engine::Engine;
+    void render(const EngineParameters&, float* out, float* aux, int size) override
+    {
+        std::fill_n(out, size, 0.f);
+        std::fill_n(aux, size, 0.f);
+    }
+};
+}
+
+const EngineType engine_types[engine_count] = {
+    // Tones
+    {create<SilentEngine>, 0.8f, 0.8f}, // virtual analog
+    {create<SilentEngine>, 0.7f, 0.6f}, // waveshaping
+    {create<FMEngine>, 0.6f, 0.6f},
+    {create<SilentEngine>, 0.7f, 0.6f}, // formant grains
+    {create<SilentEngine>, 0.8f, 0.8f}, // additive
+    {create<SilentEngine>, 0.6f, 0.6f}, // wavetable
+    {create<SilentEngine>, 0.8f, 0.8f}, // chords
+
+    // Speech
+    {create<SilentEngine>, -0.7f, 0.8f},
+
+    // Noise
+    {create<SilentEngine>, -3.f, 1.f},  // swarm
+    {create<SilentEngine>, -1.f, -1.f}, // noise
+    {create<SilentEngine>, -2.f, 1.f},  // particles
+
+    // Strings and bodies
+    {create<SilentEngine>, -1.f, 0.8f, true}, // string
+    {create<SilentEngine>, -1.f, 0.8f, true}, // modal
+
+    // Drums
+    {create<SilentEngine>, 0.8f, 0.8f, true}, // bass drum
+    {create<SilentEngine>, 0.8f, 0.8f, true}, // snare drum
+    {create<SilentEngine>, 0.8f, 0.8f, true}, // hi-hat
+};
+}

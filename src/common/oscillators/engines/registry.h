@@ -1,0 +1,22 @@
+#pragma once
+
+#include "common/oscillators/engines/engine.h"
+
+#include <cstddef>
+
+namespace quenna
+{
+// What the voice knows of an engine before there is one.
+struct EngineType
+{
+    Engine* (*create)(void* memory, SharedRandom&);
+
+    // Loudness of both sounds. Negative: a limiter holds what may get very loud, after so much gain.
+    float out_gain, aux_gain;
+    bool enveloped = false; // as a new engine has it
+};
+
+inline constexpr int engine_count = 16;
+inline constexpr std::size_t engine_size = 24 * 1024; // bytes that hold any of them
+extern const EngineType engine_types[engine_count];   // by the number that patches store
+}
