@@ -1,0 +1,65 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace juce
+{
+class Component;
+}
+
+// What controls and overlays ask of the editor around them. They know nothing else of it, so that tests can
+// give them a fake. Parameters go by their id in the patch, modulation sources by their number, scenes and
+// slots from 0.
+class EditorServices
+{
+public:
+    virtual ~EditorServices() = default;
+
+    // ---- Edits. The host records what happens between begin and end as one gesture. After endEdit the
+    // control may be gone, with its editor: it returns at once.
+    virtual void beginEdit(int parameter) = 0;
+    virtual void setParameter(int parameter, float value01) = 0; // as if its own control had been moved
+    virtual void endEdit(int parameter) = 0;
+    virtual std::string parameterText(int parameter) const = 0; // its value, for people
+
+    // After an edit that no parameter stands for (steps, envelopes, routings, names): the project has
+    // changed.
+    virtual void projectChanged() = 0;
+
+    // ---- The window that shows the value under the mouse: it stays while a control is held.
+    virtual void holdInfoWindow(bool held) = 0;
+
+    // ---- Modulation
+    virtual void highlightModSourcesOfParameter(int parameter) = 0;
+    virtual void clearModSourceHighlights() = 0;
+    virtual void refreshModulationDisplay() = 0;
+    virtual void swapMacros(int first, int second) = 0; // 0 to 7
+    virtual void openModulationAmountTypein(int source, juce::Component& slider, int parameter) = 0;
+
+    // ---- Modulators
+    virtual void handleLfoShapeChange(int before, int now) = 0;
+    virtual bool isMsegEditorOpen() const = 0;
+    virtual void showMsegEditor() = 0; // of the modulator on show
+    virtual void closeMsegEditor() = 0;
+
+    // ---- Effects and patches
+    enum FxMove
+    {
+        swapFx = 1,
+        copyFx = 2,
+        moveFx = 3
+    };
+    virtual void moveFxSlot(int source, int target, FxMove) = 0;
+    virtual void showFxSettingsMenu(int scene) = 0;
+    virtual void requestPatch(int index) = 0; // of the storage's list; warns if it doesn't come
+
+    // ---- Texts and pages
+    using TextTaker = std::function<void(const std::string&)>;
+    virtual void promptForText(const std::string& initial, const std::string& prompt,
+                               const std::string& title,
+                               TextTaker) = 0; // at the mouse; calls back once it is confirmed
+    virtual std::string helpUrl(const std::string& key) const = 0; // empty: there is no such page
+    virtual void openUrl(const std::string& url) = 0;
+    virtual void dismissAboutBox() = 0;
+};

@@ -1,0 +1,69 @@
+#include "gui/controls/value_control.h"
+
+#include <cmath>
+
+void ValueControl::setValue(float new_value)
+{
+    if (value == new_value) return;
+    value = new_value;
+    repaint();
+}
+
+void ValueControl::mouseEnter(const juce::MouseEvent&)
+{
+    hovered = true;
+    repaint();
+}
+
+void ValueControl::mouseExit(const juce::MouseEvent&)
+{
+    hovered = false;
+    repaint();
+}
+
+bool ValueControl::isTakenByMenu(const juce::MouseEvent& event)
+{
+    const juce::ModifierKeys keys = event.mods;
+    const bool plain = keys.isLeftButtonDown() && !keys.isRightButtonDown() && !keys.isMiddleButtonDown() &&
+                       !keys.isAnyModifierKeyDown();
+    if (plain || !onModifierClick) return false;
+    const auto call = onModifierClick; // it may delete the control
+    return call(event);
+}
+
+bool ValueControl::change(float new_value)
+{
+    value = new_value;
+    repaint();
+    return survives(onChange);
+}
+
+bool ValueControl::survives(const std::function<void()>& listener)
+{
+    if (!listener) return true;
+    const juce::Component::SafePointer<juce::Component> here(this);
+    const auto call = listener;
+    call();
+    return here != nullptr;
+}
+
+float WheelNotches::turned(const juce::MouseWheelDetails& wheel)
+{
+#if JUCE_WINDOWS
+    constexpr float notch = 120.f * 0.5f / 256.f;
+#else
+    constexpr float notch = 50.f / 256.f;
+#endif
+    const float distance = std::abs(wheel.deltaX) > std::abs(wheel.deltaY) ? -wheel.deltaX : wheel.deltaY;
+    return (wheel.isReversed ? -distance : distance) / notch;
+}
+
+int WheelNotches::collect(const juce::MouseWheelDetails& wheel)
+{
+    const float turn = turned(wheel);
+    if (turn * collected < 0.f) collected = 0.f; // the other way: at once
+    collected += turn;
+    const int whole = static_cast<int>(std::trunc(collected + std::copysign(1e-3f, collected)));
+    collected -= static_cast<float>(whole);
+    return whole;
+}

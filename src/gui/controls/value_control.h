@@ -1,0 +1,66 @@
+#pragma once
+
+#include "gui/skin/skin_consuming_component.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+// A control of the editor that shows one value from 0 to 1. What the value belongs to is known to whoever
+// made the control, who hears of everything that its user does.
+class ValueControl : public juce::Component, public Ovrin::UI::SkinConsumingComponent
+{
+public:
+    int parameter = -1; // in the patch, if the value is one's
+
+    // onChange comes between the other two, which may come without it. Each may delete the control: whoever
+    // calls them touches nothing of its own afterwards, unless a SafePointer says that it still may.
+    std::function<void()> onBeginEdit, onChange, onEndEdit;
+
+    // A press that isn't plainly the left button's: opens menus, for instance. Answers whether it was taken.
+    std::function<bool(const juce::MouseEvent&)> onModifierClick;
+
+    float getValue() const { return value; }
+    virtual void setValue(float); // from outside: calls nobody
+
+    void mouseEnter(const juce::MouseEvent&) override;
+    void mouseExit(const juce::MouseEvent&) override;
+
+protected:
+    // Every press begins with this. True: the press is no business of the control's any more.
+    bool isTakenByMenu(const juce::MouseEvent&);
+
+    // The user's doings, as one call each. False: the control is gone.
+    bool beginEdit() { return survives(onBeginEdit); }
+    bool change(float new_value);
+    bool endEdit() { return survives(onEndEdit); }
+    bool editOnce(float new_value) { return beginEdit() && change(new_value) && endEdit(); }
+
+    float value = 0.f;
+    bool hovered = false;
+
+private:
+    bool survives(const std::function<void()>& call);
+};
+
+// Turns of a mouse's wheel in notches, upwards and to the right positive. Touchpads turn by fractions: whole
+// notches are collected from them.
+class WheelNotches
+{
+public:
+    static float turned(const juce::MouseWheelDetails&);
+    int collect(const juce::MouseWheelDetails&);
+
+private:
+    float collected = 0.f;
+};
+
+// A control's choices as values from 0 to 1: the first is 0, the last 1.
+constexpr float value_of_cell(int cell, int cells)
+{
+    return cells > 1 ? static_cast<float>(cell) / static_cast<float>(cells - 1) : 0.f;
+}
+constexpr int cell_of_value(float value, int cells) // the nearest
+{
+    return cells > 1 ? static_cast<int>(static_cast<float>(cells - 1) * value + 0.5f) : 0;
+}
