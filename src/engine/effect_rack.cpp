@@ -7,7 +7,6 @@
 #include "engine/modulation_matrix.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
@@ -102,8 +101,6 @@ void EffectRack::apply_requests()
         for (int n = 0; n < n_fx_slots; ++n)
             if (mask & 1 << n && fx[n]) fx[n]->reset();
     }
-    for (auto& effect : fx)
-        if (effect && std::exchange(effect->ui_invalidated, false)) editor.refresh_editor = true;
 }
 
 void EffectRack::reload_all()
@@ -143,7 +140,6 @@ void EffectRack::load_fx(bool force_all)
         wanted.reload = wanted.reload_routings = false;
         wanted.routings.clear();
         editor.refresh_editor = true;
-        if (fx[n]) fx[n]->after_reload();
     }
 }
 

@@ -74,7 +74,6 @@ protected:
         storage.get_patch().copy_global_values(storage.get_patch().global_values());
         auto effect = create_effect(type, &storage, &slot, storage.get_patch().global_values());
         effect->init();
-        effect->after_reload();
         return effect;
     }
 

@@ -141,6 +141,6 @@ void ConditionerEffect::decay_meters()
 
 void ConditionerEffect::raise_meters(int meter, const float* left, const float* right)
 {
-    meter_values[meter] = std::max(meter_values[meter], get_absmax_block(left, BLOCK_QUADS));
-    meter_values[meter + 1] = std::max(meter_values[meter + 1], get_absmax_block(right, BLOCK_QUADS));
+    meter_values[meter] = std::max<float>(meter_values[meter], get_absmax_block(left, BLOCK_QUADS));
+    meter_values[meter + 1] = std::max<float>(meter_values[meter + 1], get_absmax_block(right, BLOCK_QUADS));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/base/shared_word.h"
 #include "common/dsp/block_size.h"
 #include "common/parameters/declaration.h"
 #include "common/patch/records.h"
@@ -36,16 +37,32 @@ struct EffectDescription
     std::initializer_list<EffectHeading> headings = {};
     std::initializer_list<EffectMeter> meters = {};
     void (*adjust)(std::span<Parameter>) = nullptr; // what the table can't say of the parameters
+
+    // For a type that holds many effects behind one slot. Its first parameter, which `parameters` declares as
+    // a choice, names the member; this function declares the others (label, control type, range, default,
+    // user data, row) for the member that stands there. It sets no values and may run on any thread. A number
+    // that no member has, from a newer version, is left as it is: the others stay without a control type, so
+    // that their values survive.
+    //
+    // Everybody who writes a whole slot lets it be declared between the first value and the others. A member
+    // that is chosen while sound plays is a new effect, built aside like one of another type: the class has
+    // the constructor (OvrinStorage*, FxStorage*, const ParameterValue*, int member) and never changes its
+    // member.
+    void (*declare_member)(std::span<Parameter>) = nullptr;
 };
 
 // One effect of a slot: processes stereo blocks of 32 samples in place.
+//
+// Its life: a thread with time constructs it and calls `init`, which together take all memory that this
+// sample rate needs. The audio thread calls `init` once more when it takes the effect over, and finds the
+// memory there. Neither reads the value of a control, which may still be another effect's: what glides starts
+// at the values of the first block.
 class Effect
 {
 public:
     static constexpr int never = -1; // ringout_blocks: always processes
 
-    float meter_values[24] = {}; // left and right of each meter
-    bool ui_invalidated = false; // asks the editor to rebuild the panel
+    SharedWord<float> meter_values[24]; // left and right of each meter
 
     // values: the patch's global values, indexed by parameter id.
     Effect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
@@ -54,9 +71,15 @@ public:
     }
     virtual ~Effect() = default;
 
-    virtual void init() {} // silent, with the first coefficients
+    // As new, at the storage's sample rate. Takes memory only where the rate wants other sizes.
+    virtual void init() = 0;
+
+    // Ends the tails: nothing of what sounded is heard again. What the player made stays, like a recording.
     virtual void reset() { init(); }
-    virtual void after_reload() {}
+
+    // One that has megabytes to clear says so: while sound plays, its slot takes a new one instead of a
+    // reset.
+    virtual bool resets_slowly() const { return false; }
 
     virtual void process(float* left, float* right) = 0;
     virtual void process_controls_only() {} // keeps modulators moving while no audio is processed

@@ -25,19 +25,25 @@
 #include "common/effects/vocoder.h"
 #include "common/patch/slot_types.h"
 
+#include <type_traits>
+
 namespace
 {
 struct Type
 {
     const EffectDescription* description;
-    std::unique_ptr<Effect> (*create)(OvrinStorage*, FxStorage*, const ParameterValue*);
+    std::unique_ptr<Effect> (*create)(OvrinStorage*, FxStorage*, const ParameterValue*, int member);
 };
 
 template <class Class>
 constexpr Type made_of{
     &Class::description,
-    [](OvrinStorage* storage, FxStorage* slot, const ParameterValue* values) -> std::unique_ptr<Effect> {
-        return std::make_unique<Class>(storage, slot, values);
+    [](OvrinStorage* storage, FxStorage* slot, const ParameterValue* values,
+       int member) -> std::unique_ptr<Effect> {
+        if constexpr (std::is_constructible_v<Class, OvrinStorage*, FxStorage*, const ParameterValue*, int>)
+            return std::make_unique<Class>(storage, slot, values, member);
+        else
+            return std::make_unique<Class>(storage, slot, values);
     }};
 
 constexpr Type none{};
@@ -82,10 +88,10 @@ const EffectDescription* effect_description(int type)
 }
 
 std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage* slot,
-                                      const ParameterValue* values)
+                                      const ParameterValue* values, int member)
 {
     const auto create = type_of(type).create;
-    return create ? create(storage, slot, values) : nullptr;
+    return create ? create(storage, slot, values, member) : nullptr;
 }
 
 void declare_effect(FxStorage& slot, DeclareOptions options)
@@ -106,4 +112,9 @@ void declare_effect(FxStorage& slot, DeclareOptions options)
         for (Parameter& parameter : parameters) parameter.value = parameter.default_value;
         set_declared_values(parameters, type->parameters);
     }
+    if (!type->declare_member) return;
+    if (options.member >= 0) parameters[0].value.i = options.member;
+    type->declare_member(parameters);
+    if (options.member >= 0)
+        for (Parameter& parameter : parameters.subspan(1)) parameter.value = parameter.default_value;
 }

@@ -9,6 +9,7 @@ struct DeclareOptions
 {
     int upgrade_from_revision = -1; // repairs the values of an older patch; -1: none
     bool set_defaults = false;
+    int member = -1; // of an effect type that has some: chooses it, with its own defaults
 };
 
 void declare_oscillator(OscillatorStorage&, DeclareOptions);
