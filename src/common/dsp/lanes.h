@@ -203,7 +203,10 @@ inline d2 operator<(d2 a, d2 b) { return _mm_cmplt_pd(a.v, b.v); }
 inline d2 operator<=(d2 a, d2 b) { return _mm_cmple_pd(a.v, b.v); }
 inline d2 operator>(d2 a, d2 b) { return _mm_cmpgt_pd(a.v, b.v); }
 inline d2 operator>=(d2 a, d2 b) { return _mm_cmpge_pd(a.v, b.v); }
+inline d2 operator==(d2 a, d2 b) { return _mm_cmpeq_pd(a.v, b.v); }
 inline d2 operator&(d2 a, d2 b) { return _mm_and_pd(a.v, b.v); }
+inline d2 operator|(d2 a, d2 b) { return _mm_or_pd(a.v, b.v); }
+inline d2 operator^(d2 a, d2 b) { return _mm_xor_pd(a.v, b.v); }
 inline d2 select(d2 mask, d2 where_true, d2 where_false)
 {
     return _mm_or_pd(_mm_and_pd(mask.v, where_true.v), _mm_andnot_pd(mask.v, where_false.v));
@@ -212,3 +215,6 @@ inline bool any(d2 mask) { return _mm_movemask_pd(mask.v) != 0; }
 inline d2 min(d2 a, d2 b) { return _mm_min_pd(a.v, b.v); }
 inline d2 max(d2 a, d2 b) { return _mm_max_pd(a.v, b.v); }
 inline d2 abs(d2 x) { return _mm_andnot_pd(_mm_set1_pd(-0.), x.v); }
+inline d2 clamp(d2 x, d2 low, d2 high) { return max(min(x, high), low); }
+inline d2 sqrt(d2 x) { return _mm_sqrt_pd(x.v); }
+inline d2 swapped(d2 x) { return _mm_shuffle_pd(x.v, x.v, 1); }

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "common/dsp/lanes.h"
+
+// What members share, in double precision and for both channels at once. Nothing here calls a library
+// function.
+
+namespace collection
+{
+constexpr double half_pi = 1.5707963267948966;
+
+// Of |x| up to half_pi; error 1e-15.
+inline d2 sine_of_quarter(d2 x)
+{
+    const d2 x2 = x * x, x4 = x2 * x2;
+    const d2 low = (-0.16666666666666072 + x2 * 0.008333333333282726) +
+                   x4 * (-0.00019841269824853736 + x2 * 2.7557316608034622e-06);
+    const d2 high = (-2.5051881879351066e-08 + x2 * 1.6048166167666455e-10) - x4 * 7.374360691567561e-13;
+    return x + x * x2 * (low + x4 * x4 * high);
+}
+
+// Of |x| up to 6 million radians.
+inline d2 sine(d2 x)
+{
+    const d2 rounder = 0x1.8p52; // leaves the number of half turns in the last bits
+    const d2 shifted = x * 0.3183098861837907 + rounder;
+    const d2 half_turns = shifted - rounder;
+    const d2 rest = (x - half_turns * 3.1415926534682512) - half_turns * 1.2154201013012384e-10;
+    const d2 odd = _mm_castsi128_pd(_mm_slli_epi64(_mm_castpd_si128(shifted.v), 63));
+    return sine_of_quarter(rest) ^ odd;
+}
+inline d2 cosine(d2 x)
+{
+    return sine(x + half_pi);
+}
+
+// The usual saturation: a sine up to its crest, and flat from there on.
+inline d2 sine_clip(d2 x)
+{
+    return sine_of_quarter(clamp(x, -half_pi, half_pi));
+}
+
+// Of -1 to 1; error 2e-12.
+inline d2 arcsine(d2 x)
+{
+    const d2 size = abs(x);
+    const d2 is_large = size > d2(0.5);
+    const d2 square = select(is_large, 0.5 - 0.5 * size, size * size);
+    const d2 root = select(is_large, sqrt(max(square, 0.)), size);
+
+    const d2 s = square, s2 = s * s, s4 = s2 * s2;
+    const d2 low = (1.0000000000008284 + s * 0.16666666613082337) +
+                   s2 * (0.07500005674339077 + s * 0.044640558118576874);
+    const d2 high = (0.030428232514130776 + s * 0.021854687048293683) +
+                    s2 * (0.02068672880133356 + s * 0.001901301191648757);
+    const d2 angle = root * (low + s4 * (high + s4 * 0.0329729188477044));
+    return select(is_large, half_pi - 2. * angle, angle) | (x & d2(-0.));
+}
+
+inline double sine(double x)
+{
+    return sine(d2(x)).first();
+}
+inline double sine_clip(double x)
+{
+    return sine_clip(d2(x)).first();
+}
+
+inline d2 with_sign_of(d2 size, d2 sign)
+{
+    return abs(size) | (sign & d2(-0.));
+}
+
+// Two copies of a stage that take turns from frame to frame.
+template <class Stage> class EvenOdd
+{
+public:
+    EvenOdd() = default;
+    explicit EvenOdd(const Stage& both) : stages{both, both} {}
+    Stage& next() { return stages[turn = !turn]; }
+
+private:
+    Stage stages[2] = {};
+    bool turn = false;
+};
+
+// Second-order filter for both channels. frequency is a share of the sample rate, kept below 0.49.
+class Biquad
+{
+public:
+    void set_lowpass(double frequency, double q)
+    {
+        const double k = set_poles(frequency, q);
+        a0 = a2 = k * k * norm;
+        a1 = 2 * a0;
+    }
+    void set_bandpass(double frequency, double q)
+    {
+        const double k = set_poles(frequency, q);
+        a0 = k / q * norm;
+        a1 = 0;
+        a2 = -a0;
+    }
+    d2 step(d2 x)
+    {
+        const d2 y = x * a0 + s1;
+        s1 = x * a1 - y * b1 + s2;
+        s2 = x * a2 - y * b2;
+        return y;
+    }
+
+private:
+    double set_poles(double frequency, double q);
+
+    double a0 = 0, a1 = 0, a2 = 0, b1 = 0, b2 = 0, norm = 0;
+    d2 s1 = 0., s2 = 0.;
+};
+}

@@ -1,0 +1,143 @@
+#include "member_player.h"
+
+#include "common/base/random.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <set>
+
+// What every member of the collection owes the musician, whatever it does to the sound.
+
+namespace
+{
+using Frame = MemberPlayer::Frame;
+
+std::vector<int> written_members()
+{
+    std::vector<int> ids;
+    for (int id = 0; const StrandelRegistration& member : strandel_registry()) {
+        if (member.sheet.construct) ids.push_back(id);
+        ++id;
+    }
+    return ids;
+}
+
+class AllMembers : public testing::TestWithParam<int>
+{
+protected:
+    const DataSheet& sheet = strandel_registry()[std::size_t(GetParam())].sheet;
+};
+
+INSTANTIATE_TEST_SUITE_P(, AllMembers, testing::ValuesIn(written_members()), [](const auto& info) {
+    return strandel_registry()[std::size_t(info.param)].sheet.name;
+});
+
+// Quiet and loud passages, clicks and silence, different on both sides.
+Frame music(int frame)
+{
+    const float loudness[] = {0.1f, 1.f, 0.f, 8.f, 0.001f};
+    const float level = loudness[frame / 500 % 5];
+    const float t = float(frame);
+    return {level * std::sin(t * 0.05f), frame % 700 == 0 ? level : level * std::sin(t * 0.0713f + 1.f)};
+}
+
+bool is_sound(const std::vector<Frame>& output)
+{
+    return std::ranges::all_of(output,
+                               [](Frame f) { return std::abs(f.left) < 1e9f && std::abs(f.right) < 1e9f; });
+}
+}
+
+TEST_P(AllMembers, ShowTextsThatCanBeTyped)
+{
+    std::set<std::string> names;
+    for (const Control& control : std::span(sheet.controls).first(std::size_t(sheet.parameter_count()))) {
+        SCOPED_TRACE(control.name);
+        EXPECT_TRUE(names.insert(control.name).second);
+        EXPECT_TRUE(control.initial >= 0 && control.initial <= 1);
+        EXPECT_FALSE(control.parse("loud"));
+        EXPECT_FALSE(control.parse(""));
+
+        std::vector<float> values = {control.initial, 0.f, 0.3f, 0.5f, 1.f};
+        if (control.is_choice()) {
+            values.clear();
+            for (int i = 0; i <= control.last_choice(); ++i)
+                values.push_back(value_of_choice(i, control.last_choice() + 1));
+        }
+        std::set<std::string> texts;
+        for (float value : values) {
+            const std::string text = control.text(value, 2);
+            texts.insert(text);
+            if (!control.law.is_typed) continue;
+            const std::optional<float> typed = control.parse(text);
+            ASSERT_TRUE(typed) << text;
+            EXPECT_EQ(control.text(*typed, 2), text);
+        }
+        EXPECT_GT(texts.size(), 1u);
+        if (control.is_choice()) {
+            EXPECT_EQ(texts.size(), values.size());
+        }
+    }
+}
+
+// Wherever the controls stand and however they move, with anything at the input.
+TEST_P(AllMembers, StaySoundAtEveryRate)
+{
+    for (double rate : {22050., 44100., 48000., 96000., 192000., 384000.}) {
+        SCOPED_TRACE(rate);
+        MemberPlayer player(sheet, {}, rate);
+        EXPECT_TRUE(is_sound(player.play(5000, music)));
+
+        MinimalStandard random(7);
+        for (int setting = 0; setting < 12; ++setting) {
+            for (int i = 0; i < sheet.parameter_count(); ++i) {
+                const float value = random.next_01();
+                player.member->set_parameter(i, setting < 2 ? float(setting) : value < 0.2f ? 0.f : value);
+            }
+            ASSERT_TRUE(is_sound(player.play(2500, music))) << "setting " << setting;
+        }
+
+        const float invalid[] = {std::nanf(""), HUGE_VALF, -HUGE_VALF, 3e38f, -1e30f};
+        player.play(40, [&](int frame) { return Frame{invalid[frame % 5], invalid[frame % 3]}; });
+        ASSERT_TRUE(is_sound(player.play(5000, music)));
+    }
+}
+
+// After a reset there is nothing left of what was played, and a changed rate counts as if it had always been
+// so.
+TEST_P(AllMembers, StartAfreshOnReset)
+{
+    seed_rand15(1);
+    MemberPlayer fresh(sheet, {}, 88200);
+    const std::vector<Frame> expected = fresh.play(3000, music);
+
+    MemberPlayer used(sheet, {}, 44100);
+    used.play(3000, music);
+    used.member->set_sample_rate(88200);
+    used.play(3000, music);
+    seed_rand15(1);
+    used.member->reset();
+    EXPECT_TRUE(used.play(3000, music) == expected);
+}
+
+TEST(Collection, MenuGroupsItsMembers)
+{
+    const std::vector<int> expected = {
+        21, 49, 50, 51, 23,
+        24, 25, 52,     // Ambience
+        0,  6,  47, 48, // Clipping
+        1,  2,  3,  45, 4,
+        7,  8,  9,  10, 11,
+        12,                            // Dynamics
+        43, 46, 38, 22, hidden_member, // Filter
+        13, 14, 15, 16, 18,            // Lo-Fi
+        17, 19, 20,                    // Noise
+        26, 27, 44, 28, 29,
+        30, 31, 32, 33, 34,
+        5,  35, 40, 36, 37, // Saturation And More
+        53,                 // Stereo
+        41, 42,             // Tape
+    };
+    EXPECT_TRUE(std::ranges::equal(strandel_menu_order(), expected));
+}
