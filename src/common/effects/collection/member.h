@@ -8,21 +8,22 @@
 #include <limits>
 #include <memory>
 
-// How to add a member to the collection (umbrith.cpp is a short one to copy):
+// How to add a member to the collection; umbrith.cpp is a short one to copy.
 //
 // 1. A file of its own with one class. It inherits its noise (noise.h) and has
-//        void set(const Settings&)      before its first frame, and whenever a control or the rate has
-//        changed:
-//                                       everything that takes a library function
+//
+//        void set(const Settings&)      what follows from its controls and the sample rate. Called before the
+//                                       first frame and after changes: library functions belong here
 //        d2 step(d2 in)                 one frame, left and right
-//    and, where it helps, void begin_four() before every four frames, or in place of step
-//        void steps(d2 (&frames)[4])    four frames at once.
-//    Every field has an initial value: a reset just builds the object anew, in place. Nothing allocates in
-//    set and step; large buffers are plain arrays of the class.
-// 2. Below it the data sheet: `const DataSheet collection::name{...}`, with its controls.
-// 3. Strike its line from unwritten.cpp. The registry knows it already; so do the tests, the benchmark and
-// the
-//    menus.
+//
+//    and, where it helps, void begin_four(), called before every four frames, or in place of step
+//
+//        void steps(d2 (&frames)[4])    four frames at once
+//
+//    Every field has an initial value: a reset builds the object anew in its place. Nothing allocates; large
+//    buffers are plain arrays of the class.
+// 2. Below it the data sheet, `const DataSheet collection::name{...}`, with its controls.
+// 3. Strike its line from unwritten.cpp. Registry, menus, tests and the benchmark know it already.
 //
 // maths.h has sines, filters and what else several members use.
 
