@@ -37,6 +37,14 @@ static std::size_t utf8_length(std::string_view text)
     return std::all_of(text.begin() + 1, text.begin() + length, follows) ? length : 0;
 }
 
+std::string lower_case(std::string_view text)
+{
+    std::string lower(text);
+    for (char& c : lower)
+        if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
+    return lower;
+}
+
 bool is_valid_utf8(std::string_view text)
 {
     while (!text.empty()) {

@@ -11,6 +11,8 @@ std::string combine_path3(const std::string& a, const std::string& b, const std:
 // Replaces every occurrence, from left to right; what was put in isn't searched. Returns the text as it was.
 std::string string_replace_all(std::string& text, std::string_view from, std::string_view to);
 
+std::string lower_case(std::string_view text); // A to Z only
+
 bool is_valid_utf8(std::string_view text); // well-formed sequences; the code points are not judged
 
 // The text with "?" for every byte that isn't UTF-8: what a reader makes of those would swallow what follows

@@ -58,8 +58,9 @@ bool references_are_numbers(std::string_view text)
     return true;
 }
 
-// The parser calls itself for each level, so a text must not choose how deep that goes.
-bool nesting_is_bounded(std::string_view text)
+}
+
+bool xml::nesting_is_bounded(std::string_view text)
 {
     int depth = 0;
     while (text = text.substr(std::min(text.find('<'), text.size())), !text.empty()) {
@@ -81,20 +82,19 @@ bool nesting_is_bounded(std::string_view text)
         }
         else {
             const auto end = take_tag(text);
-            if (end.empty() || (end == ">" && ++depth > xml::max_depth)) return false;
+            if (end.empty() || (end == ">" && ++depth > max_depth)) return false;
         }
     }
     return true;
 }
-}
 
-bool xml::parse(TiXmlDocument& document, std::string_view text)
+bool xml::parse(TiXmlDocument& document, std::string_view text, int tab_width)
 {
     document.Clear();
     document.ClearError();
     text = text.substr(0, text.find('\0'));
     if (text.size() > max_size || !references_are_numbers(text) || !nesting_is_bounded(text)) return false;
-    document.SetTabSize(0);
+    document.SetTabSize(tab_width);
     document.Parse(repaired_utf8(text).c_str(), nullptr, TIXML_ENCODING_UTF8);
     if (!document.Error() && document.RootElement()) return true;
     document.Clear();

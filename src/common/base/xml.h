@@ -13,8 +13,12 @@ namespace xml
 inline constexpr int max_depth = 64;
 inline constexpr std::size_t max_size = std::size_t(64) << 20;
 
-// False, with an empty document, for a text that is no XML, too large or nested too deeply.
-bool parse(TiXmlDocument&, std::string_view text);
+// False, with an empty document, for a text that is no XML, too large or nested too deeply. With the width of
+// a tab, the document's error tells where it is; following that takes time.
+bool parse(TiXmlDocument&, std::string_view text, int tab_width = 0);
+
+// Parsers call themselves for each level, so a text must not choose how deep that goes.
+bool nesting_is_bounded(std::string_view text);
 
 // With the declaration (version 1.0, UTF-8, standalone) in front of a document.
 std::string print(const TiXmlDocument&);

@@ -32,11 +32,16 @@ float run_with_feedback(const Block& cycles, const Block& depth, float fed_back,
 
 // ---- Note start
 
-void FmOscillator::start_carrier(double at, const NoteStart& start)
+double FmOscillator::choose_phase(bool is_display) const
+{
+    return is_display || osc_storage->retrigger.value.b ? 0. : storage->rand_01();
+}
+
+void FmOscillator::start_carrier(double at, bool nonzero_init_drift)
 {
     phase = to_phase(at);
     fed_back = 0.f;
-    drift_noise.start(start.adrift);
+    drift_noise.start(nonzero_init_drift);
 }
 
 // ---- Rendering
@@ -80,7 +85,7 @@ void FmOscillator::add_fm_source(Block& offset, float fm_depth)
     }
 }
 
-void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void FmOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const double cycles_per_sample = step_of(pitch + drift * drift_noise.step());
     alignas(16) Block cycles = {}, depth;

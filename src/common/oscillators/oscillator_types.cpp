@@ -24,9 +24,8 @@ public:
 
     using Oscillator::Oscillator;
 
-protected:
-    void start_note(const NoteStart&) override {}
-    void render_sound(float, float, bool, bool, float) override {}
+    void init(float, bool, bool) override {}
+    void render_block(float, float, bool, bool, float) override {}
 };
 
 struct Type

@@ -68,14 +68,15 @@ constinit const OscillatorDescription WavetableOscillator::description = {
 };
 // clang-format on
 
-void WavetableOscillator::start_note(const NoteStart& start)
+void WavetableOscillator::init(float, bool is_display, bool nonzero_init_drift)
 {
     const bool slices = osc_storage->wt.flags & WavetableHeader::one_shot_sample;
     passes = osc_storage->p[p_unison_voices].value.i;
-    start_voices(slices ? 1 : passes, start);
+    start_voices(is_display || slices ? 1 : passes, nonzero_init_drift);
+    const bool from_zero = osc_storage->retrigger.value.b || is_display;
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
-        voices[i].osc_state = first_phase(start);
+        voices[i].osc_state = from_zero ? 0. : storage->rand_01();
     }
     for (OnePoleLag<float>* lag : {&morph_lag, &skew_v_lag, &saturate_lag, &skew_h_lag}) {
         *lag = {};
@@ -241,7 +242,7 @@ bool WavetableOscillator::play_cycle(Voice& voice, const Staircase& staircase, N
     return voice.osc_state < clock.cycles();
 }
 
-void WavetableOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
+void WavetableOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
     const float pitch = std::min(note, highest_pitch), samples = samples_per_cycle(pitch);
     aim_lags();

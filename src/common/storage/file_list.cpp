@@ -1,6 +1,7 @@
 #include "common/storage/file_list.h"
 
 #include "common/base/natural_order.h"
+#include "common/base/text.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -12,11 +13,9 @@ namespace fs = std::filesystem;
 namespace
 {
 // The extension is that of the file's name as it stands: ".fxp" alone is a file without a name, not a patch.
-bool has_type(std::string extension, std::initializer_list<std::string_view> types)
+bool has_type(const std::string& extension, std::initializer_list<std::string_view> types)
 {
-    for (char& c : extension)
-        if (c >= 'A' && c <= 'Z') c = char(c - 'A' + 'a');
-    return std::find(types.begin(), types.end(), extension) != types.end();
+    return std::find(types.begin(), types.end(), lower_case(extension)) != types.end();
 }
 
 // A link to one of the folders that it lies in would be followed for ever.

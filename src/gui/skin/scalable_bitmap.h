@@ -3,11 +3,8 @@
 #include <juce_graphics/juce_graphics.h>
 
 #include <map>
-#include <memory>
 #include <string>
 #include <tuple>
-
-class Picture;
 
 // An image of the editor, sharp at every zoom. Most are sheets that hold the frames of a control side by
 // side.
@@ -16,7 +13,6 @@ class CScalableBitmap
 public:
     explicit CScalableBitmap(int id);           // linked in
     explicit CScalableBitmap(std::string path); // a skin's SVG or PNG file
-    ~CScalableBitmap();
 
     // Draws the part that begins at the offset, as large as its place; all in pixels at 100 %. An image that
     // can't be read shows a quiet mark.
@@ -30,15 +26,16 @@ public:
     const std::string& file_name() const { return path; } // empty: linked in
 
 private:
-    // A frame as it was drawn: offset, size, and where it begins within a device pixel.
+    // A part as it was drawn: offset, size, and where it begins within a device pixel.
     using Frame = std::tuple<float, float, float, float, int, int>;
 
-    const Picture* picture(float scale);
-    const juce::Image& render(const Frame&, float scale);
+    juce::Image render(const Frame&) const;
+    void draw_part(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset) const;
+    int best_level(float percent) const;
 
     int id = -1;
     std::string path;
-    std::map<int, std::string> zoom_levels;
+    std::map<int, std::string> zoom_levels; // files, by percent
     float rendered_scale = 0.f;
     std::map<Frame, juce::Image> frames; // at that scale
 };

@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -78,8 +79,7 @@ public:
         HOVER,
         HOVER_OVER_ON
     };
-    CScalableBitmap* hoverBitmapOverlayForBackgroundBitmap(const std::shared_ptr<Control>&,
-                                                           const CScalableBitmap* background,
+    CScalableBitmap* hoverBitmapOverlayForBackgroundBitmap(const CScalableBitmap* background,
                                                            const std::shared_ptr<OvrinBitmaps>&,
                                                            HoverType) const;
 
@@ -97,11 +97,13 @@ public:
     std::string displayName, category, author;
     std::string authorURL; // only addresses of the web
     std::string bgimg;     // the window's background in the store; empty: MAIN_BG
-    int szx = 904, szy = 569;
+    int szx = default_width, szy = default_height;
     std::vector<int> zoomLevels; // percent, ascending; empty: any
     std::vector<std::shared_ptr<Control>> controls;
 
 private:
+    static constexpr int default_width = 904, default_height = 569;
+
     struct Place
     {
         int x = 0, y = 0;
@@ -110,16 +112,19 @@ private:
     bool read_head(const TiXmlElement& skin);
     bool read_controls(const TiXmlElement& group, const Place* user_group);
     std::shared_ptr<Control> read_control(const TiXmlElement&, const Place* user_group) const;
+    void add_base_parents();
     bool read_classes(const TiXmlElement&);
-    void read_images(const TiXmlElement& globals, OvrinBitmaps&);
+    bool apply_classes(Control&) const;
     void read_settings(const TiXmlElement& globals);
     void read_colors(const TiXmlElement& globals);
-    void add_base_parents();
-    bool apply_classes(Control&) const;
+    void show_color_loop(const std::string& id, const std::set<std::string>& visited);
+    void read_images(const TiXmlElement& globals, OvrinBitmaps&) const;
+    void read_image_folder(const std::string& folder, OvrinBitmaps&) const;
+    void read_multi_image(const TiXmlElement&, const std::string& id, OvrinBitmaps&) const;
 
     std::unordered_map<std::string, Attributes> componentClasses;
     std::unordered_map<std::string, juce::Colour> colors;
-    std::string shown_message; // so that nobody reads it twice
+    bool color_loop_shown = false; // nobody has to read it twice
 };
 
 // Texts of skins as settings; letter case doesn't matter.

@@ -2,6 +2,7 @@
 
 #include "gui/skin/skin.h"
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <sstream>
@@ -46,12 +47,12 @@ public:
     static std::ostringstream errorStream;
 
 private:
-    void find_skins(const OvrinStorage&);
-    void read_names();
-
     std::vector<Entry> skins;
-    bool named = false; // and sorted
+    bool are_named = false; // and in order
     Entry factory_default;
     bool missing_default_shown = false;
-    std::map<std::pair<std::string, std::string>, std::shared_ptr<Ovrin::UI::Skin>> cache;
+
+    using Names = std::pair<std::string, std::string>;           // of the skin and its category
+    std::map<std::pair<std::string, std::int64_t>, Names> names; // by folder and time of change
+    std::map<std::pair<std::string, std::string>, std::shared_ptr<Ovrin::UI::Skin>> cache; // by root and name
 };

@@ -1,0 +1,134 @@
+#include "gui/skin/artwork.h"
+
+#include "common/base/xml.h"
+#include "gui/skin/linked_images.h"
+#include "platform/files.h"
+
+#include <png.h>
+
+#include <cstdio>
+#include <map>
+
+namespace
+{
+constexpr std::uint64_t most_pixels = 64 << 20; // of a PNG file, which says itself how large it will be
+
+// Everything that was read, until JUCE ends: drawables are components.
+struct Shelf : juce::DeletedAtShutdown
+{
+    static inline Shelf* shelf = nullptr;
+    static Shelf& get() { return shelf ? *shelf : *new Shelf; }
+
+    Shelf() { shelf = this; }
+    ~Shelf() override { shelf = nullptr; }
+
+    std::map<int, Artwork> linked_in;
+    std::map<std::string, Artwork> files; // by path, time and size
+};
+
+// Without its document type: all that it could hold are texts to put in elsewhere, any number of times.
+std::string without_doctype(std::string_view text)
+{
+    const auto begin = text.find("<!DOCTYPE");
+    if (begin == text.npos) return std::string(text);
+    const auto subset = text.find_first_of("[>", begin);
+    const auto end =
+        text.find('>', subset == text.npos || text[subset] == '>' ? subset : text.find(']', subset));
+    return std::string(text.substr(0, begin)) + std::string(end == text.npos ? "" : text.substr(end + 1));
+}
+
+// JUCE follows references for ever where they lead back to where they stand.
+bool references_end(juce::XmlElement& element, std::map<juce::String, juce::String>& uses)
+{
+    // A clip is made of single shapes; groups in one could be clipped by it themselves.
+    if (element.hasTagNameIgnoringNamespace("clipPath"))
+        for (int i = element.getNumChildElements(); --i >= 0;)
+            if (element.getChildElement(i)->getNumChildElements() > 0)
+                element.removeChildElement(element.getChildElement(i), true);
+
+    const auto id = element.getStringAttribute("id");
+    if (element.hasTagNameIgnoringNamespace("use") && id.isNotEmpty()) {
+        auto target = uses[id] = element.getStringAttribute("xlink:href").substring(1);
+        for (; uses.contains(target); target = uses[target])
+            if (target == id) return false;
+    }
+    for (auto* child : element.getChildIterator())
+        if (!references_end(*child, uses)) return false;
+    return true;
+}
+
+// JUCE's own reader ends the host when a file is damaged.
+juce::Image read_png(const std::string& path)
+{
+    const auto file = platform::read_file(platform::path_from_utf8(path));
+    png_image png = {};
+    png.version = PNG_IMAGE_VERSION;
+    if (!file || !png_image_begin_read_from_memory(&png, file->data(), file->size())) return {};
+    png.format = PNG_FORMAT_BGRA;
+    const auto free_png = std::unique_ptr<png_image, decltype(&png_image_free)>(&png, png_image_free);
+    if (std::uint64_t(png.width) * png.height > most_pixels) return {};
+
+    juce::Image image(juce::Image::ARGB, int(png.width), int(png.height), false, juce::SoftwareImageType());
+    juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readWrite);
+    if (!png_image_finish_read(&png, nullptr, pixels.data, pixels.lineStride, nullptr)) return {};
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+            reinterpret_cast<juce::PixelARGB*>(pixels.getPixelPointer(x, y))->premultiply();
+    return image;
+}
+}
+
+const Artwork& Artwork::linked_in(int id)
+{
+    const auto [entry, is_new] = Shelf::get().linked_in.try_emplace(id);
+    if (is_new) entry->second = parse(linked_image(image_file_name("bmp", id)));
+    return entry->second;
+}
+
+const Artwork& Artwork::from_file(const std::string& path)
+{
+    std::error_code ignored; // a file that isn't there has a key too
+    const auto file = platform::path_from_utf8(path);
+    const auto time = std::filesystem::last_write_time(file, ignored).time_since_epoch().count();
+    const auto size = std::filesystem::file_size(file, ignored);
+    const auto key = path + "|" + std::to_string(time) + "|" + std::to_string(size);
+    const auto [entry, is_new] = Shelf::get().files.try_emplace(key);
+    if (is_new) entry->second = read(path);
+    return entry->second;
+}
+
+Artwork Artwork::read(const std::string& path)
+{
+    Artwork artwork;
+    const auto type = juce::String::fromUTF8(path.c_str()).toLowerCase();
+    if (type.endsWith("png")) artwork.image = read_png(path);
+    if (type.endsWith("svg"))
+        if (const auto text = platform::read_text(platform::path_from_utf8(path))) artwork = parse(*text);
+    if (!artwork.is_readable()) std::printf("Unable to load SVG Image %s\n", path.c_str());
+    return artwork;
+}
+
+Artwork Artwork::parse(std::string_view svg)
+{
+    Artwork artwork;
+    const std::string text = without_doctype(svg);
+    if (!xml::nesting_is_bounded(text)) return artwork;
+    juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
+    std::map<juce::String, juce::String> uses;
+    if (const auto root = document.getDocumentElement(); root && references_end(*root, uses))
+        artwork.drawing = juce::Drawable::createFromSVG(*root);
+    if (artwork.drawing)
+        for (const auto* child : artwork.drawing->getChildren())
+            if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))
+                artwork.shapes.push_back({shape, shape->getDrawableBounds()});
+    return artwork;
+}
+
+void Artwork::draw(juce::Graphics& g, const juce::AffineTransform& transform,
+                   juce::Rectangle<float> part) const
+{
+    const auto inside = part.reduced(0.25f); // outlines of neighbours may touch it
+    for (const auto& [drawable, bounds] : shapes)
+        if (inside.intersects(bounds)) drawable->draw(g, 1.f, transform);
+    if (image.isValid()) g.drawImageTransformed(image, transform);
+}

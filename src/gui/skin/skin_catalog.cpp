@@ -1,0 +1,140 @@
+#include "gui/skin/skin_catalog.h"
+
+#include "common/base/text.h"
+#include "common/base/xml.h"
+#include "common/storage/storage.h"
+#include "common/storage/user_defaults.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <deque>
+#include <filesystem>
+#include <set>
+#include <utility>
+
+namespace fs = std::filesystem;
+
+std::ostringstream SkinCatalog::errorStream;
+
+namespace
+{
+std::string text_of(const fs::path& folder)
+{
+    return platform::path_to_utf8(folder / ""); // ends with a separator
+}
+
+// All folders below the root, the nearest first. Links are followed, but no folder is visited twice.
+std::vector<fs::path> folders_below(const fs::path& root, std::set<fs::path>& visited)
+{
+    struct Folder
+    {
+        fs::path path, real_path;
+    };
+    std::error_code error;
+    std::deque<Folder> waiting = {{root, fs::canonical(root, error)}};
+    if (error) return {};
+    std::vector<fs::path> found;
+    for (; !waiting.empty(); waiting.pop_front()) {
+        const auto& [path, real_path] = waiting.front();
+        fs::directory_iterator entry(path, error);
+        for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+            std::error_code dangling;
+            if (!entry->is_directory(dangling)) continue;
+            const auto real = entry->is_symlink(dangling) ? fs::canonical(entry->path(), dangling)
+                                                          : real_path / entry->path().filename();
+            if (dangling || !visited.insert(real).second) continue;
+            found.push_back(entry->path());
+            waiting.push_back({entry->path(), real});
+        }
+        if (error)
+            SkinCatalog::errorStream << "Unable to travese for skins in user directory: "
+                                     << fs::filesystem_error("", path, error).what() << "\n";
+    }
+    return found;
+}
+
+// The name and category that a skin gives itself.
+std::pair<std::string, std::string> read_names(const fs::path& file, const std::string& folder)
+{
+    const auto text = platform::read_text(file);
+    TiXmlDocument document;
+    if (!text || !xml::parse(document, *text)) return {folder + " (parse error)", {}};
+    const auto* skin = xml::child(document, "ovrin-skin");
+    if (!skin) return {folder + " (no skin element)", {}};
+    return {xml::text_attribute(*skin, "name", folder + " (no name att)"),
+            xml::text_attribute(*skin, "category")};
+}
+}
+
+SkinCatalog& SkinCatalog::get()
+{
+    static SkinCatalog catalog;
+    return catalog;
+}
+
+void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
+{
+    skins.clear();
+    are_named = false;
+    const std::pair<fs::path, RootType> roots[] = {{platform::path_from_utf8(storage.data_path), FACTORY},
+                                                   {platform::path_from_utf8(storage.user_data_path), USER}};
+    std::set<fs::path> visited; // one root may lie in the other
+    std::error_code missing;
+    for (const auto& [root, type] : roots) visited.insert(fs::canonical(root, missing));
+    for (const auto& [root, type] : roots)
+        for (const fs::path& folder : folders_below(root, visited))
+            if (folder.extension() == ".ovrin-skin")
+                skins.push_back({type, text_of(folder.parent_path()), text_of(folder.filename()), {}, {}});
+
+    if (factory_default.name.empty()) {
+        const auto found = std::ranges::find_if(skins, [](const Entry& skin) {
+            return skin.rootType == FACTORY && skin.name.find("default.ovrin-skin") != skin.name.npos;
+        });
+        if (found != skins.end()) factory_default = *found;
+    }
+    if (factory_default.name.empty() && !std::exchange(missing_default_shown, true))
+        PlatformDialogs::showError("Ovrin Classic skin was not located. This usually means Ovrin is "
+                                   "incorrectly installed or uses an "
+                                   "incompatible set of resources. Ovrin looked in '" +
+                                       storage.data_path + "' and '" + storage.user_data_path +
+                                       "'. Please reinstall Ovrin or remove incompatible resources.",
+                                   "Skin Loading Error");
+}
+
+// Only menus show names, and reading them takes longer than finding the skins.
+const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
+{
+    if (std::exchange(are_named, true)) return skins;
+    for (Entry& skin : skins) {
+        const auto path = platform::path_from_utf8(skin.root + skin.name + "skin.xml");
+        std::error_code missing;
+        const auto time = fs::last_write_time(path, missing).time_since_epoch().count();
+        const auto [known, is_new] = names.try_emplace({skin.root + skin.name, time});
+        if (is_new) known->second = read_names(path, skin.name);
+        skin.displayName = known->second.first;
+        skin.category = known->second.second;
+    }
+    std::ranges::stable_sort(skins, {}, [](const Entry& skin) { return lower_case(skin.displayName); });
+    return skins;
+}
+
+std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::getSkin(const Entry& entry)
+{
+    auto& skin = cache[{entry.root, entry.name}];
+    if (!skin) skin = std::make_shared<Ovrin::UI::Skin>(entry.root, entry.name);
+    return skin;
+}
+
+std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::defaultSkin(const OvrinStorage& storage)
+{
+    rescanForSkins(storage);
+    const auto name = UserDefaults::get_string(storage, "defaultSkin", "");
+    const int type = UserDefaults::get_int(storage, "defaultSkinRootType", UNSPECIFIED);
+    const auto is_chosen = [&](const Entry& skin) {
+        return skin.name == name && (type == UNSPECIFIED || skin.rootType == type);
+    };
+    if (std::ranges::count_if(skins, is_chosen) > 1) availableSkins(); // the first by name counts
+    const auto chosen = std::ranges::find_if(skins, is_chosen);
+    return getSkin(chosen == skins.end() ? factory_default : *chosen);
+}

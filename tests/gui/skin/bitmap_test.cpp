@@ -1,0 +1,103 @@
+#include "gui/window/picture.h"
+#include "skin_folder.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+using namespace testing;
+
+namespace
+{
+juce::Image drawn(float zoom, std::function<void(juce::Graphics&)> draw)
+{
+    struct Canvas : juce::Component
+    {
+        std::function<void(juce::Graphics&)> draw;
+        void paint(juce::Graphics& g) override { draw(g); }
+    } canvas;
+    canvas.draw = std::move(draw);
+    canvas.setSize(20, 20);
+    return Ovrin::UI::picture_of(canvas, zoom);
+}
+
+constexpr const char* red_above_blue = R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10">
+    <rect width="10" height="5" fill="#FF0000"/><rect y="5" width="10" height="5" fill="#0000FF"/></svg>)svg";
+}
+
+TEST(Bitmap, DrawsOneFrameSharplyAtEveryZoom)
+{
+    TemporaryFolder folder;
+    CScalableBitmap sheet(platform::path_to_utf8(folder.write("sheet.svg", red_above_blue)));
+    const auto draw = [&](juce::Graphics& g) { sheet.draw(g, {1, 1, 10, 5}, {0, 5}); };
+    for (float zoom : {1.f, 1.5f, 2.f, 1.f}) {
+        const auto image = drawn(zoom, draw);
+        const int middle = int(6 * zoom);
+        EXPECT_EQ(image.getPixelAt(middle, int(3 * zoom)), juce::Colours::blue) << zoom;
+        const float top = std::ceil(zoom) - zoom; // how much of the pixel row of its edge it covers
+        const int edge = int(zoom), bottom = int(std::ceil(6 * zoom));
+        EXPECT_NEAR(image.getPixelAt(middle, edge).getFloatAlpha(), top > 0 ? top : 1.f, 0.02) << zoom;
+        EXPECT_EQ(image.getPixelAt(middle, edge).getRed(), 0) << zoom; // nothing of the frame above
+        EXPECT_EQ(image.getPixelAt(middle, edge - 1).getAlpha(), 0) << zoom;
+        EXPECT_EQ(image.getPixelAt(middle, bottom).getAlpha(), 0) << zoom;
+    }
+}
+
+TEST(Bitmap, TakesThePngThatIsFineEnough)
+{
+    TemporaryFolder folder;
+    const auto png = [&](const char* name, int size, juce::Colour color) {
+        juce::Image image(juce::Image::ARGB, size, size, true, juce::SoftwareImageType());
+        image.clear(image.getBounds(), color);
+        const auto path = platform::path_to_utf8(folder / name);
+        EXPECT_TRUE(Ovrin::UI::write_png(image, path));
+        return path;
+    };
+    CScalableBitmap bitmap(png("1.PNG", 20, juce::Colours::red));
+    bitmap.addZoomLevelImage(png("2.png", 40, juce::Colours::blue), 200);
+    const auto draw = [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); };
+    EXPECT_EQ(drawn(1.f, draw).getPixelAt(19, 19), juce::Colours::red);
+    EXPECT_EQ(drawn(1.5f, draw).getPixelAt(28, 28), juce::Colours::blue);
+    EXPECT_EQ(drawn(2.f, draw).getPixelAt(39, 39), juce::Colours::blue);
+    EXPECT_EQ(drawn(3.f, draw).getPixelAt(58, 58), juce::Colours::blue);
+}
+
+TEST(Bitmap, OutlivesWhatStrangersDraw)
+{
+    TemporaryFolder folder;
+    std::string deep;
+    for (int i = 0; i < 200000; ++i) deep += "<g>";
+    const juce::Image image(juce::Image::ARGB, 50, 50, true, juce::SoftwareImageType());
+    Ovrin::UI::write_png(image, platform::path_to_utf8(folder / "whole.png"));
+    const std::string whole_png = folder.read("whole.png");
+    const struct
+    {
+        const char* name;
+        std::string content;
+    } cases[] = {
+        {"deep.svg", deep},
+        {"use.svg", R"svg(<svg><use id="a" xlink:href="#b"/><use id="b" xlink:href="#a"/></svg>)svg"},
+        {"clip.svg",
+         R"svg(<svg><clipPath id="a"><g clip-path="url(#a)"><g clip-path="url(#a)"><rect width="9" height="9"/></g></g></clipPath>
+                        <rect clip-path="url(#a)" width="9" height="9"/></svg>)svg"},
+        {"entity.svg", R"svg(<!DOCTYPE svg [<!ENTITY a "&a;&a;">]><svg id="&a;"><text>&a;</text></svg>)svg"},
+        {"short.png", "\x89PNG\r\n\x1a\n"},
+        {"huge.png",
+         std::string("\x89PNG\r\n\x1a\n\0\0\0\rIHDR\x7F\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x08\6\0\0\0", 29)},
+        {"cut.png", whole_png.substr(0, whole_png.size() / 2)},
+        {"text.jpg", "no picture"},
+    };
+    for (const auto& [name, content] : cases) {
+        SCOPED_TRACE(name);
+        CScalableBitmap bitmap(platform::path_to_utf8(folder.write(name, content)));
+        drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
+    }
+}
+
+TEST(Bitmap, MissingOnesShowAQuietMark)
+{
+    CScalableBitmap bitmap("nowhere.svg");
+    const auto image = drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
+    EXPECT_GT(image.getPixelAt(10, 1).getAlpha(), 50);
+    EXPECT_EQ(image.getPixelAt(5, 5).getAlpha(), 0);
+}
