@@ -4,9 +4,7 @@
 #include "common/base/xml.h"
 #include "common/oscillators/oscillator_types.h"
 #include "engine/exclusive.h"
-#include "engine/modulation/lfo_source.h"
 #include "engine/synthesizer.h"
-#include "engine/voice.h"
 
 #include <algorithm>
 #include <optional>
@@ -84,8 +82,7 @@ void OvrinSynthesizer::process_control()
     const bool switched = take(refresh_voices); // first: the new values are surely there then
     refresh_values(playing);
     if (switched)
-        for (const auto& list : voice_list)
-            for (OvrinVoice* voice : list) voice->refresh_setup();
+        for (ScenePlayer& player : players) player.refresh_setup();
     if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
@@ -95,33 +92,24 @@ void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
     OvrinPatch& patch = storage.get_patch();
     patch.copy_global_values(patch.global_values());
     modulation.prepare_modsource_doprocess(playing.mask());
-    for (int scene = 0; scene < n_scenes; ++scene) {
-        if (!playing.scene[scene]) continue;
-        patch.copy_scene_values(patch.scene_values(scene), scene);
-        run_scene_sources(scene);
-    }
-    apply_global_routings();
+    for (int scene = 0; scene < n_scenes; ++scene)
+        if (playing.scene[scene]) players[scene].run_sources();
+    apply_global_routings(playing);
 }
 
 void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene) {
-        // No key would ever end a latched note of a scene that was left.
-        if (!playing.scene[scene] && storage.get_patch().scene[scene].polymode.value.i == pm_latch)
-            for (OvrinVoice* voice : voice_list[scene])
-                if (voice->is_gated()) voice->release();
+        if (!playing.scene[scene]) players[scene].release_latched();
         if (!take(scene_release_pending[scene])) continue;
-        if (take(scene_release_forced[scene]) || !playing.scene[scene]) free_scene_voices(scene);
+        if (take(scene_release_forced[scene]) || !playing.scene[scene]) players[scene].free_voices();
     }
 }
 
-// Latch never falls silent. No key is down for this note, and it belongs to the scene whatever the split.
 void OvrinSynthesizer::start_latched_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene)
-        if (playing.scene[scene] && storage.get_patch().scene[scene].polymode.value.i == pm_latch &&
-            voice_list[scene].empty())
-            play_note_in_scene(scene, scene + 1, 60, 100, 0.f);
+        if (playing.scene[scene]) players[scene].start_latched();
 }
 
 // A parameter that somebody else has moved meanwhile is left where it is.
@@ -142,33 +130,14 @@ void OvrinSynthesizer::step_parameter_glides()
     }
 }
 
-void OvrinSynthesizer::run_scene_sources(int index)
-{
-    SceneStorage& scene = storage.get_patch().scene[index];
-    for (int source : {ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_aftertouch, ms_lowest_key,
-                       ms_highest_key, ms_latest_key})
-        if (scene.modsource_used[source]) scene.modsources[source]->process_block();
-    scene.modsources[ms_pitchbend]->process_block();
-    for (int source = ms_macro1; source <= ms_macro8; ++source) scene.modsources[source]->process_block();
-
-    ParameterValue* values = storage.get_patch().scene_values(index);
-    for (const ModulationRouting& routing : scene.modulation_scene)
-        if (const ModulationSource* source = scene.modsources[routing.source_id])
-            values[routing.destination_id].f += routing.depth * source->get_output();
-
-    // After the routings: they follow the LFOs one block later, while the LFOs see this block's settings.
-    for (int source = ms_slfo1; source <= ms_slfo6; ++source) {
-        auto* lfo = static_cast<LfoModulationSource*>(scene.modsources[source]);
-        scene.modsource_used[source] ? lfo->process_block() : lfo->pass_block();
-    }
-}
-
-void OvrinSynthesizer::apply_global_routings()
+// From the sources of the scene that plays, and of scene A when both do.
+void OvrinSynthesizer::apply_global_routings(const PlayingScenes& playing)
 {
     OvrinPatch& patch = storage.get_patch();
     ParameterValue* values = patch.global_values();
+    const auto& sources = patch.scene[playing.scene[0] ? 0 : 1].modsources;
     for (const ModulationRouting& routing : patch.modulation_global)
-        if (const ModulationSource* source = patch.scene[0].modsources[routing.source_id])
+        if (const ModulationSource* source = sources[routing.source_id])
             values[routing.destination_id].f += routing.depth * source->get_output();
 }
 
@@ -201,7 +170,7 @@ void OvrinSynthesizer::settle_changes()
 // With those that make room for others.
 int OvrinSynthesizer::most_voices() const
 {
-    return std::min(storage.get_patch().polylimit.value.i + fading_voices + 1, VoicePool::size);
+    return std::min(storage.get_patch().polylimit.value.i + ScenePlayer::fading + 1, VoicePool::size);
 }
 
 // Notes start on the audio thread, which then finds memory for every type that the patch plays.

@@ -4,6 +4,7 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -76,7 +77,7 @@ void OvrinSynthesizer::channel_controller(int channel, int controller, int value
     case sustain:
         set_source(ms_sustain, x);
         state.sustain = value > 63;
-        for (int scene = 0; scene < n_scenes; ++scene) release_held_notes(scene);
+        for (ScenePlayer& player : players) player.release_sustained();
         return;
     case pan:
         if (!mpe) break;
@@ -116,9 +117,20 @@ void OvrinSynthesizer::channel_controller(int channel, int controller, int value
     apply_learned(id, x);
 }
 
+// What only MPE can move would stay where it is for good.
+void OvrinSynthesizer::centre_channels()
+{
+    for (MidiChannelState& channel : channel_state) {
+        channel.pitch_bend = 0;
+        channel.pan = channel.timbre = 0.f;
+    }
+}
+
 // Before anything newer.
 void OvrinSynthesizer::catch_up()
 {
+    const bool mpe = storage.mpe_enabled;
+    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
     if (late_messages.empty()) return;
     const LateMessages late = late_messages;
     late_messages.clear();

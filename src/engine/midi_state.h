@@ -1,23 +1,10 @@
 #pragma once
 
-#include "common/patch/records.h"
+#include <array>
 
-#include <cstdint>
-#include <vector>
-
-// What the sixteen MIDI channels and their keys are doing. Audio thread only.
-
-struct MidiKeyState
-{
-    int velocity = 0;   // 0: the key is up
-    float detune = 0.f; // semitones
-    std::int64_t note_order = 0;
-};
-
+// What the sixteen MIDI channels say beside their notes. Audio thread only.
 struct MidiChannelState
 {
-    MidiKeyState key[128];
-
     struct ParameterNumber // of the last selection and its data bytes, MSB and LSB
     {
         int msb = 0, lsb = 0, data_msb = 0, data_lsb = 0;
@@ -33,8 +20,4 @@ struct MidiChannelState
     float timbre = 0.f;   // MPE, -1..1
 };
 
-// A key released while a sustain pedal was down.
-struct HeldNote
-{
-    int channel, key;
-};
+using MidiChannels = std::array<MidiChannelState, 16>;

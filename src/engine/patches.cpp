@@ -140,7 +140,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     }
     stop_all_sound();
     reserve_oscillators();
-    for (VoicePool& pool : voices) pool.prepare(most_voices());
+    for (ScenePlayer& player : players) player.reserve_voices(most_voices());
     patch.routings_changed = true;
     apply_performance_state();
     effects.reload_all();
@@ -238,6 +238,7 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
     {
         const Exclusive exclusive(*this);
         if (load_raw(container, false)) {
+            centre_channels();
             identify_patch_by_name();
             load_from_daw_extra_state();
             editor.raw_load_applied = true;

@@ -4,7 +4,6 @@
 #include "common/dsp/tables.h"
 #include "engine/exclusive.h"
 #include "engine/synthesizer.h"
-#include "engine/voice.h"
 
 #include <algorithm>
 #include <numbers>
@@ -60,8 +59,8 @@ void OvrinSynthesizer::process()
         process_control();
         set_block_gains(fade);
         for (int scene = 0; scene < n_scenes; ++scene) {
-            active[scene] = !voice_list[scene].empty();
-            rendered += render_voices(scene, lock);
+            active[scene] = !players[scene].is_silent();
+            rendered += render_scene(scene, lock);
         }
     }
     editor.voice_count.store(rendered, std::memory_order_relaxed);
@@ -136,53 +135,19 @@ void OvrinSynthesizer::set_block_gains(float fade)
     }
 }
 
-// The voices of a scene, four at a time through the filters. The lock is held around the voices only.
-int OvrinSynthesizer::render_voices(int scene, std::unique_lock<std::recursive_mutex>& lock)
+// The lock is held around the voices only.
+int OvrinSynthesizer::render_scene(int scene, std::unique_lock<std::recursive_mutex>& lock)
 {
-    auto& list = voice_list[scene];
-    const int count = int(list.size());
-    for (OvrinVoice* voice : list) voice->process_block();
+    ScenePlayer& player = players[scene];
+    const int voices = player.render_voices();
     lock.unlock();
-
-    if (count > 0) run_filters(scene);
+    player.run_filters(sceneout[scene][0], sceneout[scene][1]);
     if (scene == 0 && storage.active_audio_input_oscillators > 0)
         for (int channel = 0; channel < 2; ++channel)
             copy_block(sceneout[0][channel], storage.audio_other_scene[channel], BLOCK_QUADS_OVERSAMPLED);
-
     lock.lock();
-    std::erase_if(list, [this](OvrinVoice* voice) {
-        if (!voice->has_ended()) return false;
-        free_voice(voice);
-        return true;
-    });
-    return count;
-}
-
-void OvrinSynthesizer::run_filters(int scene)
-{
-    // As the voices saw them: somebody may be turning them right now.
-    OvrinPatch& patch = storage.get_patch();
-    const SceneStorage& settings = patch.scene[scene];
-    const auto chosen = [values = patch.scene_values(scene)](const Parameter& parameter) {
-        return values[parameter.scene_index].i;
-    };
-    const FilterStage stage{.configuration = chosen(settings.fb_config),
-                            .type_a = chosen(settings.filterunit[0].type),
-                            .subtype_a = chosen(settings.filterunit[0].subtype),
-                            .type_b = chosen(settings.filterunit[1].type),
-                            .subtype_b = chosen(settings.filterunit[1].subtype),
-                            .waveshaper = chosen(settings.wsunit.type)};
-
-    const std::span<OvrinVoice* const> voices = voice_list[scene];
-    QuadFilterState* groups = filter_blocks[scene].get();
-    const int count = (int(voices.size()) + 3) / 4;
-    const auto members = [voices](int group) {
-        return voices.subspan(std::size_t(4 * group),
-                              std::min<std::size_t>(4, voices.size() - std::size_t(4 * group)));
-    };
-    for (int g = 0; g < count; ++g) OvrinVoice::fill_group(groups[g], members(g));
-    render_filter_groups(groups, count, stage, sceneout[scene][0], sceneout[scene][1]);
-    for (int g = 0; g < count; ++g) OvrinVoice::take_from_group(groups[g], members(g));
+    player.free_ended_voices();
+    return voices;
 }
 
 void OvrinSynthesizer::cut_lows(int scene, bool active)

@@ -5,7 +5,6 @@
 #include "engine/exclusive.h"
 #include "engine/modulation/lfo_source.h"
 #include "engine/modulation/random_source.h"
-#include "engine/voice.h"
 
 #include <iterator>
 
@@ -69,11 +68,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     for (int scene = 0; scene < n_scenes; ++scene) {
         patch.scene[scene].fb_config.value.i = fc_wide;
         patch.copy_scene_values(patch.scene_values(scene), scene);
-        filter_blocks[scene] = std::make_unique<QuadFilterState[]>(VoicePool::size / 4);
-        for (int i = 0; i < VoicePool::size / 4; ++i) reset_quad_filter_state(filter_blocks[scene][i]);
-        voice_list[scene].reserve(VoicePool::size);
-        held_notes[scene].reserve(16 * 128);
-        voices[scene].prepare(most_voices());
+        players[scene].reserve_voices(most_voices());
     }
     patch.copy_global_values(patch.global_values());
     patch.name = patch.category = "Init";
@@ -86,7 +81,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
 OvrinSynthesizer::~OvrinSynthesizer()
 {
     loader.stop();
-    for (int scene = 0; scene < n_scenes; ++scene) free_scene_voices(scene);
+    for (ScenePlayer& player : players) player.stop();
     for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
 }
 
@@ -138,14 +133,9 @@ void OvrinSynthesizer::all_notes_off()
 
 void OvrinSynthesizer::stop_all_sound()
 {
-    for (MidiChannelState& channel : channel_state) {
-        channel.sustain = false;
-        for (MidiKeyState& key : channel.key) key = {};
-    }
+    for (MidiChannelState& channel : channel_state) channel.sustain = false;
     for (int scene = 0; scene < n_scenes; ++scene) {
-        free_scene_voices(scene);
-        held_notes[scene].clear();
-        std::fill(std::begin(key_stamp[scene]), std::end(key_stamp[scene]), 0);
+        players[scene].stop();
         halfband_scene[scene].reset();
         lowcut[scene].reset();
     }

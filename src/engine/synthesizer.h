@@ -3,7 +3,6 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
-#include "common/filters/quad_filter.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
@@ -14,7 +13,7 @@
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
 #include "engine/patch_loader_thread.h"
-#include "engine/voice_pool.h"
+#include "engine/scene_player.h"
 
 #include <array>
 #include <atomic>
@@ -25,8 +24,6 @@
 #include <optional>
 #include <string>
 #include <vector>
-
-class OvrinVoice;
 
 // The synthesizer of one plug-in instance: notes become voices, voices become blocks.
 //
@@ -114,8 +111,7 @@ private:
     bool fade_towards_load(float& gain);
     void take_input();
     void set_block_gains(float fade);
-    int render_voices(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
-    void run_filters(int scene);
+    int render_scene(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
     void cut_lows(int scene, bool active);
     void run_inserts(bool (&active)[n_scenes]);
     void run_sends_and_globals(const bool (&active)[n_scenes]);
@@ -130,8 +126,7 @@ private:
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
     void step_parameter_glides();
-    void run_scene_sources(int scene);
-    void apply_global_routings();
+    void apply_global_routings(const PlayingScenes&);
     bool has_waiting_changes() const;
     void settle_changes();
     int most_voices() const;
@@ -141,36 +136,12 @@ private:
     static void declare_filter2_cutoff(SceneStorage&);
 
     // notes.cpp
-    struct NoteRange // the keys and channels that compete in a monophonic scene
-    {
-        int low_key, high_key;
-        int low_channel, high_channel;
-    };
-    struct FoundKey
-    {
-        int channel, key;
-    };
-    void play_note_in_scene(int scene, int channel, int key, int velocity, float detune);
-    void release_note_in_scene(int scene, int channel, int key, int velocity);
-    void release_held_notes(int scene);
-    void start_voice(int scene, int channel, int key, int velocity, float detune);
-    void steal_voices(int scene);
-    static constexpr int fading_voices = 3; // that made room for others and may go on beyond the limit
-    bool loses_priority(int scene, int channel, int key, const NoteRange&) const;
-    bool find_fallback(int scene, int channel, int released_key, const NoteRange&, FoundKey&) const;
-    NoteRange note_range(int scene) const;
-    bool pedal_is_down(int channel) const;
-    bool is_held(int scene, int channel, int key) const;
-    int first_channel_of_scene_b() const;
-    int count_active_voices(int scene) const;
-    bool any_gated(int scene) const;
-    void free_voice(OvrinVoice*);
-    void free_scene_voices(int scene);
-    void update_key_sources(int scene);
+    PlayingScenes scenes_of(int channel, int key) const;
 
     // controllers.cpp
     void data_entry(int channel, int value);
     void catch_up();
+    void centre_channels();
     void apply_learned(int controller_id, float value);
     void set_parameter_smoothed(int id, float normalised);
 
@@ -207,17 +178,10 @@ private:
     InstrumentOwner* owner;
     bool extra_outputs = true;
 
-    // Voices
-    std::array<VoicePool, n_scenes> voices;
-    std::array<std::vector<OvrinVoice*>, n_scenes> voice_list; // sounding, in order of their start
-    std::unique_ptr<QuadFilterState[]> filter_blocks[n_scenes];
-    std::int64_t note_order = 1;
-
-    // MIDI
-    std::array<MidiChannelState, 16> channel_state;
-    std::int64_t key_stamp[n_scenes][128] = {}; // when the key went down, 0 while it is up
-    std::int64_t key_counter = 0;
-    std::vector<HeldNote> held_notes[n_scenes];
+    // MIDI and notes
+    MidiChannels channel_state;
+    bool mpe_was_enabled = false; // when audio last looked
+    std::array<ScenePlayer, n_scenes> players{{{storage, 0, channel_state}, {storage, 1, channel_state}}};
 
     // Modulation sources of the scenes; macros are shared by both
     struct SceneSources;

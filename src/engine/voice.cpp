@@ -13,14 +13,11 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
 {
     for (BlockLinearInterpolator& ramp : ramps) ramp.set_block_size(BLOCK_SIZE_OVERSAMPLED);
     std::copy_n(scene_values, n_scene_params, local_values);
-    note.key_state->note_order = note.order;
     connect_sources();
 
-    const bool glides = local_int(scene.polymode) != pm_mono_single_trigger_fingered &&
-                        local(scene.portamento) > scene.portamento.min_value.f;
-    glide_key = glide_source_key = glides ? float(storage.last_key[scene_index]) : note_pitch();
+    const bool glides = note.glides_from && local(scene.portamento) > scene.portamento.min_value.f;
+    glide_key = glide_source_key = glides ? float(*note.glides_from) : note_pitch();
     last_whole_glide_key = int(glide_source_key);
-    storage.last_key[scene_index] = note.key;
     update_pitch(); // key tracking moves parameters from the start
 
     amp_envelope.attack();

@@ -15,6 +15,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 
 class OvrinStorage;
@@ -28,9 +29,8 @@ public:
     struct Note
     {
         int key, velocity, channel;
-        float detune; // semitones
-        std::int64_t order;
-        MidiKeyState* key_state;
+        float detune;                   // semitones
+        std::optional<int> glides_from; // a key
         const MidiChannelState* main_channel;
         const MidiChannelState* voice_channel;
         bool mpe;

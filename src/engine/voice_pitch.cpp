@@ -84,7 +84,6 @@ void OvrinVoice::change_key(int key)
 {
     glide_source_key = glide_phase >= 1.f ? note_pitch() : glide();
     note.key = key;
-    storage.last_key[scene_index] = key;
     glide_phase = 0.f;
 }
 

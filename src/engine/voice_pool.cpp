@@ -31,12 +31,6 @@ void* VoicePool::take()
     return memory.get() + (slot - used.begin()) * sizeof(OvrinVoice);
 }
 
-bool VoicePool::owns(const OvrinVoice* voice) const
-{
-    const auto* place = reinterpret_cast<const std::byte*>(voice);
-    return place >= memory.get() && place < memory.get() + size * sizeof(OvrinVoice);
-}
-
 void VoicePool::free(OvrinVoice* voice)
 {
     used[(reinterpret_cast<std::byte*>(voice) - memory.get()) / sizeof(OvrinVoice)] = false;

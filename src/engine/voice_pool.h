@@ -21,7 +21,6 @@ public:
     template <class... Arguments> OvrinVoice* start(Arguments&&... arguments);
     void free(OvrinVoice*);  // ends the voice
     void prepare(int count); // while there are no voices: has pages for so many handed out
-    bool owns(const OvrinVoice*) const;
 
 private:
     void* take();

@@ -93,7 +93,7 @@ void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm
 
 void StringOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
-    const int mode = osc_storage->p[p_exciter].value.i;
+    const int mode = int_value(p_exciter);
     if (mode < 0 || mode > audio_input) { // of a later version: silence
         std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
         std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);

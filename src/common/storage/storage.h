@@ -48,7 +48,6 @@ public:
     double songpos = 0.;
     float pitch_bend = 0.f; // -1..1
     float vu_falloff = 0.997f;
-    int last_key[n_scenes] = {60, 60};
     float poly_aftertouch[n_scenes][128] = {};
 
     // ---- Random numbers of the audio thread

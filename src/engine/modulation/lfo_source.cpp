@@ -132,7 +132,7 @@ void LfoModulationSource::attack()
 
 void LfoModulationSource::release()
 {
-    if (settings->release.value.f < settings->release.max_value.f) {
+    if (local(settings->release) < settings->release.max_value.f) {
         env_release_start = env_value;
         env_stage = env_release;
         env_phase = 0.f;
@@ -349,7 +349,7 @@ void LfoModulationSource::advance_step()
     history[0] = sequence->steps[next_step & 15];
 
     // Shuffle: one step is as much shorter as the next is longer.
-    const float shuffle = 0.5f * settings->start_phase.value.f;
+    const float shuffle = 0.5f * local(settings->start_phase);
     step_speed = is_second_step ? 1.f / (1.f + shuffle) : 1.f / std::max(1.f - shuffle, 0.01f);
     is_second_step = !is_second_step;
 }

@@ -1,0 +1,285 @@
+// How keys become voices: play modes, priorities, pedals and stealing.
+
+#include "common/storage/storage.h"
+#include "engine/modulation/controller_source.h"
+#include "engine/scene_player.h"
+#include "engine/voice.h"
+
+#include <algorithm>
+
+namespace
+{
+bool is_single_trigger(int play_mode)
+{
+    return play_mode == pm_mono_single_trigger || play_mode == pm_mono_single_trigger_fingered;
+}
+bool is_fingered(int play_mode)
+{
+    return play_mode == pm_mono_fingered || play_mode == pm_mono_single_trigger_fingered;
+}
+
+enum NotePriority
+{
+    legacy_priority, // high, but a new note always sounds
+    last_priority,
+    high_priority,
+    low_priority
+};
+}
+
+int ScenePlayer::play_mode() const
+{
+    return settings.polymode.value.i;
+}
+
+bool ScenePlayer::pedal_holds(int channel) const
+{
+    return channels[channel].sustain || (storage.mpe_enabled && channels[0].sustain);
+}
+
+std::vector<ScenePlayer::Key>::iterator ScenePlayer::find_key(int channel, int number)
+{
+    return std::find_if(keys.begin(), keys.end(),
+                        [=](const Key& key) { return key.channel == channel && key.number == number; });
+}
+
+// ---- Keys
+
+void ScenePlayer::press(int channel, int number, int velocity, float detune)
+{
+    // Played again under the pedal, the key itself holds its notes.
+    if (const auto before = find_key(channel, number); before != keys.end()) keys.erase(before);
+    const Key key{channel, number, velocity, detune, true};
+    keys.push_back(key);
+    start_note(key);
+}
+
+void ScenePlayer::release(int channel, int number, int velocity)
+{
+    const auto key = find_key(channel, number);
+    if (key == keys.end() || !key->is_down) return;
+    key->is_down = false;
+    for (OvrinVoice* voice : voices)
+        if (voice->plays(channel, number)) voice->set_release_velocity(velocity);
+
+    if (pedal_holds(channel)) {
+        // It holds the sound, but a monophonic scene may return to a key that is still down.
+        const bool returns = !storage.mpe_enabled && storage.mono_pedal_mode == 1 && play_mode() != pm_poly &&
+                             play_mode() != pm_latch && find_fallback(channel);
+        if (!returns) return;
+    }
+    keys.erase(key);
+    end_note(channel, number);
+}
+
+void ScenePlayer::release_sustained()
+{
+    for (std::size_t i = 0; i < keys.size();) {
+        const Key key = keys[i];
+        if (key.is_down || channels[0].sustain || channels[key.channel].sustain)
+            ++i;
+        else {
+            keys.erase(keys.begin() + std::ptrdiff_t(i));
+            end_note(key.channel, key.number);
+        }
+    }
+}
+
+// No key is down for this note.
+void ScenePlayer::start_latched()
+{
+    if (play_mode() == pm_latch && voices.empty())
+        start_note({.channel = scene + 1, .number = 60, .velocity = 100, .detune = 0.f, .is_down = false});
+}
+
+void ScenePlayer::release_latched()
+{
+    if (play_mode() != pm_latch) return;
+    for (OvrinVoice* voice : voices)
+        if (voice->is_gated()) voice->release();
+}
+
+void ScenePlayer::stop()
+{
+    free_voices();
+    keys.clear();
+    last_key.reset();
+}
+
+// ---- Notes
+
+void ScenePlayer::start_note(const Key& key)
+{
+    set_key_sources();
+    refresh_values(); // the scene may have been silent for long, or its keys move its parameters
+    OvrinVoice* const sounding = first_gated_voice();
+    if (!sounding) restart_lfos();
+    for (int source = ms_random_bipolar; source <= ms_alternate_unipolar; ++source)
+        settings.modsources[source]->attack();
+    steal_voices();
+
+    const int mode = play_mode();
+    if (mode != pm_poly) {
+        if (loses_priority(key)) return;
+        if (sounding && is_single_trigger(mode)) return slide_to(key, *sounding);
+        for (OvrinVoice* voice : voices) voice->fast_release();
+    }
+    start_voice(key, sounding || !is_fingered(mode));
+}
+
+void ScenePlayer::start_voice(const Key& key, bool glides)
+{
+    const bool mpe = storage.mpe_enabled;
+    OvrinVoice* voice = pool.start(storage, scene,
+                                   OvrinVoice::Note{.key = key.number,
+                                                    .velocity = key.velocity,
+                                                    .channel = key.channel,
+                                                    .detune = key.detune,
+                                                    .glides_from = glides ? last_key : std::nullopt,
+                                                    .main_channel = &channels[mpe ? 0 : key.channel],
+                                                    .voice_channel = &channels[key.channel],
+                                                    .mpe = mpe});
+    if (voice) voices.push_back(voice);
+    last_key = key.number;
+}
+
+// Legato: the voice goes on, and another key will end it.
+void ScenePlayer::slide_to(const Key& key, OvrinVoice& voice)
+{
+    voice.change_key(key.number);
+    voice.move_to_channel(key.channel, channels[key.channel]);
+    last_key = key.number;
+}
+
+// Voices that were released or stolen before stay as they are.
+void ScenePlayer::end_note(int channel, int number)
+{
+    set_key_sources();
+    const int mode = play_mode();
+    const Key* const next = mode == pm_poly ? nullptr : find_fallback(channel);
+    const bool any_channel = storage.mpe_enabled && is_single_trigger(mode);
+    bool strikes_anew = false;
+    for (OvrinVoice* voice : voices) {
+        if (!voice->is_gated() || voice->key() != number || !(any_channel || voice->channel() == channel))
+            continue;
+        if (next && is_single_trigger(mode))
+            slide_to(*next, *voice);
+        else if (next) {
+            voice->fast_release();
+            strikes_anew = true;
+        }
+        else if (mode != pm_latch)
+            voice->release();
+    }
+    if (strikes_anew && !first_gated_voice()) start_note(*next);
+    if (!first_gated_voice())
+        for (int source = ms_slfo1; source <= ms_slfo6; ++source) settings.modsources[source]->release();
+}
+
+// With MPE each finger has a channel of its own, beside the main one.
+static bool competes(int channel, int other, bool mpe)
+{
+    return mpe ? channel != 0 : channel == other;
+}
+
+bool ScenePlayer::loses_priority(const Key& key) const
+{
+    const int priority = settings.mono_voice_priority;
+    return std::any_of(keys.begin(), keys.end(), [&](const Key& other) {
+        if (!competes(other.channel, key.channel, storage.mpe_enabled)) return false;
+        return (priority == high_priority && other.number > key.number) ||
+               (priority == low_priority && other.number < key.number);
+    });
+}
+
+// The key that a monophonic scene returns to when another is released.
+const ScenePlayer::Key* ScenePlayer::find_fallback(int released_channel) const
+{
+    const int priority = settings.mono_voice_priority;
+    const Key* best = nullptr;
+    for (const Key& key : keys) {
+        if (!key.is_down || !competes(key.channel, released_channel, storage.mpe_enabled)) continue;
+        if (!best || priority == last_priority || (priority == low_priority) == (key.number < best->number))
+            best = &key;
+    }
+    return best;
+}
+
+// ---- Voices
+
+void ScenePlayer::steal_voices()
+{
+    const int limit = storage.get_patch().polylimit.value.i;
+
+    for (int surplus = count_active_voices() - limit + 1; surplus > 0; --surplus) {
+        OvrinVoice* oldest_released = nullptr;
+        OvrinVoice* oldest_gated = nullptr;
+        int release_age = 0, age = 0;
+        for (OvrinVoice* voice : voices) {
+            if (voice->is_gated()) {
+                if (voice->age() > age) {
+                    age = voice->age();
+                    oldest_gated = voice;
+                }
+            }
+            else if (!voice->is_fast_released() && voice->release_age() > release_age) {
+                release_age = voice->release_age();
+                oldest_released = voice;
+            }
+        }
+        if (OvrinVoice* voice = oldest_released ? oldest_released : oldest_gated) voice->fast_release();
+    }
+
+    int overflow = int(voices.size()) - limit - fading;
+    std::erase_if(voices, [&](OvrinVoice* voice) {
+        if (overflow <= 0 || !voice->is_fast_released()) return false;
+        --overflow;
+        pool.free(voice);
+        return true;
+    });
+}
+
+int ScenePlayer::count_active_voices() const
+{
+    return int(std::count_if(voices.begin(), voices.end(),
+                             [](const OvrinVoice* voice) { return !voice->is_fast_released(); }));
+}
+
+OvrinVoice* ScenePlayer::first_gated_voice() const
+{
+    const auto voice =
+        std::find_if(voices.begin(), voices.end(), [](const OvrinVoice* voice) { return voice->is_gated(); });
+    return voice == voices.end() ? nullptr : *voice;
+}
+
+// ---- What notes do to the sources of the scene
+
+// Their first values count from the note's first block on.
+void ScenePlayer::restart_lfos()
+{
+    for (int source = ms_slfo1; source <= ms_slfo6; ++source) {
+        settings.modsources[source]->attack();
+        run_lfo(source);
+    }
+    refresh_values();
+}
+
+void ScenePlayer::set_key_sources()
+{
+    const Key *lowest = nullptr, *highest = nullptr, *latest = nullptr;
+    for (const Key& key : keys) {
+        if (!key.is_down) continue;
+        if (!lowest || key.number < lowest->number) lowest = &key;
+        if (!highest || key.number > highest->number) highest = &key;
+        latest = &key;
+    }
+    if (!latest) return;
+
+    const auto set = [this](int source, const Key* key) {
+        static_cast<ControllerModulationSource*>(settings.modsources[source])
+            ->set_at_once(float(key->number - settings.ktrkroot.value.i) * (1.f / 12.f));
+    };
+    set(ms_lowest_key, lowest);
+    set(ms_highest_key, highest);
+    set(ms_latest_key, latest);
+}

@@ -1,0 +1,112 @@
+// The blocks of a scene: its modulation sources, its voices, and their way through the filters.
+
+#include "engine/scene_player.h"
+
+#include "common/storage/storage.h"
+#include "engine/modulation/lfo_source.h"
+#include "engine/voice.h"
+
+#include <algorithm>
+
+ScenePlayer::ScenePlayer(OvrinStorage& storage, int scene, const MidiChannels& channels)
+    : storage(storage), settings(storage.get_patch().scene[scene]), scene(scene), channels(channels),
+      filter_groups(std::make_unique<QuadFilterState[]>(VoicePool::size / 4))
+{
+    for (int i = 0; i < VoicePool::size / 4; ++i) reset_quad_filter_state(filter_groups[i]);
+    voices.reserve(VoicePool::size);
+    keys.reserve(16 * 128);
+}
+
+ScenePlayer::~ScenePlayer() = default;
+
+// ---- What the block plays with
+
+void ScenePlayer::run_sources()
+{
+    const auto& sources = settings.modsources;
+    for (int source : {ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_aftertouch, ms_lowest_key,
+                       ms_highest_key, ms_latest_key})
+        if (settings.modsource_used[source]) sources[source]->process_block();
+    sources[ms_pitchbend]->process_block();
+    for (int source = ms_macro1; source <= ms_macro8; ++source) sources[source]->process_block();
+    refresh_values();
+
+    // After the routings: they follow the LFOs one block later, while the LFOs see this block's settings.
+    for (int source = ms_slfo1; source <= ms_slfo6; ++source) run_lfo(source);
+}
+
+void ScenePlayer::run_lfo(int source)
+{
+    auto* lfo = static_cast<LfoModulationSource*>(settings.modsources[source]);
+    settings.modsource_used[source] ? lfo->process_block() : lfo->pass_block();
+}
+
+void ScenePlayer::refresh_values()
+{
+    OvrinPatch& patch = storage.get_patch();
+    ParameterValue* values = patch.scene_values(scene);
+    patch.copy_scene_values(values, scene);
+    for (const ModulationRouting& routing : settings.modulation_scene)
+        if (const ModulationSource* source = settings.modsources[routing.source_id])
+            values[routing.destination_id].f += routing.depth * source->get_output();
+}
+
+void ScenePlayer::refresh_setup()
+{
+    for (OvrinVoice* voice : voices) voice->refresh_setup();
+}
+
+// ---- Voices
+
+void ScenePlayer::reserve_voices(int count)
+{
+    pool.prepare(count);
+}
+
+int ScenePlayer::render_voices()
+{
+    for (OvrinVoice* voice : voices) voice->process_block();
+    return int(voices.size());
+}
+
+// Four voices at a time.
+void ScenePlayer::run_filters(float* left, float* right)
+{
+    if (voices.empty()) return;
+
+    // As the voices saw them: somebody may be turning them right now.
+    const auto chosen = [values = storage.get_patch().scene_values(scene)](const Parameter& parameter) {
+        return values[parameter.scene_index].i;
+    };
+    const FilterStage stage{.configuration = chosen(settings.fb_config),
+                            .type_a = chosen(settings.filterunit[0].type),
+                            .subtype_a = chosen(settings.filterunit[0].subtype),
+                            .type_b = chosen(settings.filterunit[1].type),
+                            .subtype_b = chosen(settings.filterunit[1].subtype),
+                            .waveshaper = chosen(settings.wsunit.type)};
+
+    const int count = (int(voices.size()) + 3) / 4;
+    const auto members = [this](int group) {
+        const std::size_t first = std::size_t(4 * group);
+        return std::span<OvrinVoice* const>(voices).subspan(first,
+                                                            std::min<std::size_t>(4, voices.size() - first));
+    };
+    for (int g = 0; g < count; ++g) OvrinVoice::fill_group(filter_groups[g], members(g));
+    render_filter_groups(filter_groups.get(), count, stage, left, right);
+    for (int g = 0; g < count; ++g) OvrinVoice::take_from_group(filter_groups[g], members(g));
+}
+
+void ScenePlayer::free_ended_voices()
+{
+    std::erase_if(voices, [this](OvrinVoice* voice) {
+        if (!voice->has_ended()) return false;
+        pool.free(voice);
+        return true;
+    });
+}
+
+void ScenePlayer::free_voices()
+{
+    for (OvrinVoice* voice : voices) pool.free(voice);
+    voices.clear();
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "common/filters/quad_filter.h"
+#include "common/patch/records.h"
+#include "engine/midi_state.h"
+#include "engine/voice_pool.h"
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+class OvrinStorage;
+class OvrinVoice;
+
+// Plays one scene: its keys become voices, as the play mode, the pedals and the limit of voices want it, and
+// its voices become blocks. Audio thread only, or while that stands still.
+class ScenePlayer
+{
+public:
+    ScenePlayer(OvrinStorage&, int scene, const MidiChannels&);
+    ~ScenePlayer();
+
+    // ---- Keys (scene_notes.cpp). Those that were pressed elsewhere may be released here too.
+    void press(int channel, int key, int velocity, float detune);
+    void release(int channel, int key, int velocity);
+    void release_sustained(); // those whose pedal is up
+    void start_latched();     // Latch never falls silent
+    void release_latched();   // when the scene is left: no key would ever end its note
+    void stop();              // silent at once, as if nobody had played yet
+
+    // ---- Blocks (scene_player.cpp). First what the block plays with, then its voices, then their filters.
+    void run_sources();
+    int render_voices(); // how many there were
+    void run_filters(float* left, float* right);
+    void free_ended_voices();
+
+    bool is_silent() const { return voices.empty(); }
+    void free_voices();
+    void refresh_setup();            // after a switch of the patch changed
+    void reserve_voices(int count);  // while it is silent: so many can then start without new memory
+    static constexpr int fading = 3; // voices that made room for others and may go on beyond the limit
+
+private:
+    struct Key
+    {
+        int channel, number, velocity;
+        float detune; // semitones
+        bool is_down; // else a pedal holds it
+    };
+
+    void start_note(const Key&);
+    void end_note(int channel, int key);
+    void start_voice(const Key&, bool glides);
+    void slide_to(const Key&, OvrinVoice&);
+    void steal_voices();
+    bool loses_priority(const Key&) const;
+    const Key* find_fallback(int released_channel) const;
+    std::vector<Key>::iterator find_key(int channel, int number);
+    bool pedal_holds(int channel) const;
+    int play_mode() const;
+    int count_active_voices() const;
+    OvrinVoice* first_gated_voice() const;
+
+    void refresh_values();
+    void restart_lfos();
+    void set_key_sources();
+    void run_lfo(int source);
+
+    OvrinStorage& storage;
+    SceneStorage& settings;
+    const int scene;
+    const MidiChannels& channels;
+
+    std::vector<Key> keys;       // down or sustained, in the order of their strikes
+    std::optional<int> last_key; // where a glide begins
+    VoicePool pool;
+    std::vector<OvrinVoice*> voices; // sounding, in order of their start
+    std::unique_ptr<QuadFilterState[]> filter_groups;
+};
