@@ -1,13 +1,17 @@
 #include "gui/skin/artwork.h"
 
+#include "common/base/text.h"
 #include "common/base/xml.h"
 #include "gui/skin/linked_images.h"
 #include "platform/files.h"
 
 #include <png.h>
 
+#include <cstdint>
 #include <cstdio>
+#include <filesystem>
 #include <map>
+#include <string_view>
 
 namespace
 {
@@ -23,36 +27,54 @@ struct Shelf : juce::DeletedAtShutdown
     ~Shelf() override { shelf = nullptr; }
 
     std::map<int, Artwork> linked_in;
-    std::map<std::string, Artwork> files; // by path, time and size
+
+    struct File
+    {
+        std::filesystem::file_time_type time;
+        std::uintmax_t size = 0;
+        Artwork artwork;
+    };
+    std::map<std::string, File> files; // by path; read again when they have changed
 };
 
 // Without its document type: all that it could hold are texts to put in elsewhere, any number of times.
 std::string without_doctype(std::string_view text)
 {
-    const auto begin = text.find("<!DOCTYPE");
+    const auto begin = text.find("<!DOCTYPE"), subset = text.find('[', begin);
     if (begin == text.npos) return std::string(text);
-    const auto subset = text.find_first_of("[>", begin);
-    const auto end =
-        text.find('>', subset == text.npos || text[subset] == '>' ? subset : text.find(']', subset));
+    auto end = text.find('>', begin);
+    if (subset < end) end = text.find('>', text.find(']', subset));
     return std::string(text.substr(0, begin)) + std::string(end == text.npos ? "" : text.substr(end + 1));
 }
 
-// JUCE follows references for ever where they lead back to where they stand.
-bool references_end(juce::XmlElement& element, std::map<juce::String, juce::String>& uses)
+bool is(const juce::XmlElement& element, const char* tag)
 {
-    // A clip is made of single shapes; groups in one could be clipped by it themselves.
-    if (element.hasTagNameIgnoringNamespace("clipPath"))
-        for (int i = element.getNumChildElements(); --i >= 0;)
-            if (element.getChildElement(i)->getNumChildElements() > 0)
-                element.removeChildElement(element.getChildElement(i), true);
+    return element.hasTagNameIgnoringNamespace(tag);
+}
 
+// What JUCE can't be given. Files inside a file go through its own readers, which a damaged one brings down.
+// A clip is made of single shapes: a group in one could be clipped by it itself.
+void remove_dangers(juce::XmlElement& element)
+{
+    for (int i = element.getNumChildElements(); --i >= 0;) {
+        auto* child = element.getChildElement(i);
+        if (is(*child, "image") || (is(element, "clipPath") && child->getNumChildElements() > 0))
+            element.removeChildElement(child, true);
+        else
+            remove_dangers(*child);
+    }
+}
+
+// It follows references for ever where they lead back to where they stand.
+bool references_end(const juce::XmlElement& element, std::map<juce::String, juce::String>& uses)
+{
     const auto id = element.getStringAttribute("id");
-    if (element.hasTagNameIgnoringNamespace("use") && id.isNotEmpty()) {
+    if (is(element, "use") && id.isNotEmpty()) {
         auto target = uses[id] = element.getStringAttribute("xlink:href").substring(1);
         for (; uses.contains(target); target = uses[target])
             if (target == id) return false;
     }
-    for (auto* child : element.getChildIterator())
+    for (const auto* child : element.getChildIterator())
         if (!references_end(*child, uses)) return false;
     return true;
 }
@@ -87,14 +109,14 @@ const Artwork& Artwork::linked_in(int id)
 
 const Artwork& Artwork::from_file(const std::string& path)
 {
-    std::error_code ignored; // a file that isn't there has a key too
+    std::error_code missing;
     const auto file = platform::path_from_utf8(path);
-    const auto time = std::filesystem::last_write_time(file, ignored).time_since_epoch().count();
-    const auto size = std::filesystem::file_size(file, ignored);
-    const auto key = path + "|" + std::to_string(time) + "|" + std::to_string(size);
-    const auto [entry, is_new] = Shelf::get().files.try_emplace(key);
-    if (is_new) entry->second = read(path);
-    return entry->second;
+    const auto time = std::filesystem::last_write_time(file, missing);
+    const auto size = std::filesystem::file_size(file, missing);
+    const auto [entry, is_new] = Shelf::get().files.try_emplace(path);
+    auto& known = entry->second;
+    if (is_new || known.time != time || known.size != size) known = {time, size, read(path)};
+    return known.artwork;
 }
 
 Artwork Artwork::read(const std::string& path)
@@ -111,12 +133,15 @@ Artwork Artwork::read(const std::string& path)
 Artwork Artwork::parse(std::string_view svg)
 {
     Artwork artwork;
-    const std::string text = without_doctype(svg);
+    std::string text = without_doctype(svg);
+    string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
     if (!xml::nesting_is_bounded(text)) return artwork;
     juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
     std::map<juce::String, juce::String> uses;
-    if (const auto root = document.getDocumentElement(); root && references_end(*root, uses))
+    if (const auto root = document.getDocumentElement(); root && references_end(*root, uses)) {
+        remove_dangers(*root);
         artwork.drawing = juce::Drawable::createFromSVG(*root);
+    }
     if (artwork.drawing)
         for (const auto* child : artwork.drawing->getChildren())
             if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))

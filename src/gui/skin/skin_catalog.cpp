@@ -24,8 +24,8 @@ std::string text_of(const fs::path& folder)
     return platform::path_to_utf8(folder / ""); // ends with a separator
 }
 
-// All folders below the root, the nearest first. Links are followed, but no folder is visited twice.
-std::vector<fs::path> folders_below(const fs::path& root, std::set<fs::path>& visited)
+// The folders of skins below the root, the nearest first. Links are followed, but no folder is visited twice.
+std::vector<fs::path> find_skins(const fs::path& root, std::set<fs::path>& visited)
 {
     struct Folder
     {
@@ -44,8 +44,12 @@ std::vector<fs::path> folders_below(const fs::path& root, std::set<fs::path>& vi
             const auto real = entry->is_symlink(dangling) ? fs::canonical(entry->path(), dangling)
                                                           : real_path / entry->path().filename();
             if (dangling || !visited.insert(real).second) continue;
-            found.push_back(entry->path());
-            waiting.push_back({entry->path(), real});
+            const bool is_skin = entry->path().extension() == ".ovrin-skin";
+            if (is_skin) found.push_back(entry->path());
+            // An unpacked skin may lie in a folder of the same name. Below its skin.xml there are only
+            // images.
+            if (!is_skin || !fs::exists(entry->path() / "skin.xml", dangling))
+                waiting.push_back({entry->path(), real});
         }
         if (error)
             SkinCatalog::errorStream << "Unable to travese for skins in user directory: "
@@ -83,9 +87,8 @@ void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
     std::error_code missing;
     for (const auto& [root, type] : roots) visited.insert(fs::canonical(root, missing));
     for (const auto& [root, type] : roots)
-        for (const fs::path& folder : folders_below(root, visited))
-            if (folder.extension() == ".ovrin-skin")
-                skins.push_back({type, text_of(folder.parent_path()), text_of(folder.filename()), {}, {}});
+        for (const fs::path& folder : find_skins(root, visited))
+            skins.push_back({type, text_of(folder.parent_path()), text_of(folder.filename()), {}, {}});
 
     if (factory_default.name.empty()) {
         const auto found = std::ranges::find_if(skins, [](const Entry& skin) {

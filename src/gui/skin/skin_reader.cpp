@@ -7,6 +7,7 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -92,6 +93,11 @@ bool Skin::read(OvrinBitmaps& bitmaps)
     if (!read_classes(*xml::child(*skin, "component-classes"))) return false;
     for (const auto& control : controls)
         if (!apply_classes(*control)) return false;
+
+    std::error_code missing;
+    if (std::filesystem::is_directory(platform::path_from_utf8(resourceName("fonts")), missing))
+        std::fputs("Unsupported font search path addition\n",
+                   stderr); // its texts are in Lato like all others
 
     const auto& globals = *xml::child(*skin, "globals");
     read_settings(globals);

@@ -81,6 +81,9 @@ TEST(Bitmap, OutlivesWhatStrangersDraw)
          R"svg(<svg><clipPath id="a"><g clip-path="url(#a)"><g clip-path="url(#a)"><rect width="9" height="9"/></g></g></clipPath>
                         <rect clip-path="url(#a)" width="9" height="9"/></svg>)svg"},
         {"entity.svg", R"svg(<!DOCTYPE svg [<!ENTITY a "&a;&a;">]><svg id="&a;"><text>&a;</text></svg>)svg"},
+        {"dashes.svg", R"svg(<svg><path d="M0 0H1e9" stroke="red" style="stroke-dasharray:1"/></svg>)svg"},
+        {"image.svg",
+         R"svg(<svg><image width="9" height="9" xlink:href="data:image/png;base64,iVBORw0KGgo="/></svg>)svg"},
         {"short.png", "\x89PNG\r\n\x1a\n"},
         {"huge.png",
          std::string("\x89PNG\r\n\x1a\n\0\0\0\rIHDR\x7F\xFF\xFF\xFF\x7F\xFF\xFF\xFF\x08\6\0\0\0", 29)},
