@@ -215,6 +215,6 @@ inline bool any(d2 mask) { return _mm_movemask_pd(mask.v) != 0; }
 inline d2 min(d2 a, d2 b) { return _mm_min_pd(a.v, b.v); }
 inline d2 max(d2 a, d2 b) { return _mm_max_pd(a.v, b.v); }
 inline d2 abs(d2 x) { return _mm_andnot_pd(_mm_set1_pd(-0.), x.v); }
-inline d2 clamp(d2 x, d2 low, d2 high) { return max(min(x, high), low); }
+inline d2 clamp(d2 x, d2 low, d2 high) { return max(low, min(high, x)); } // what is no number stays none
 inline d2 sqrt(d2 x) { return _mm_sqrt_pd(x.v); }
 inline d2 swapped(d2 x) { return _mm_shuffle_pd(x.v, x.v, 1); }

@@ -12,3 +12,8 @@ double collection::Biquad::set_poles(double frequency, double q)
     b2 = (1 - k / q + k * k) * norm;
     return k;
 }
+
+double collection::from_decibels(double decibels)
+{
+    return std::pow(10., decibels / 20);
+}

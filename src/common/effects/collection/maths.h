@@ -66,6 +66,13 @@ inline double sine_clip(double x)
     return sine_clip(d2(x)).first();
 }
 
+inline d2 blend(d2 dry, d2 wet, d2 share)
+{
+    return dry * (1. - share) + wet * share;
+}
+
+double from_decibels(double decibels); // to a gain; for set(), not for each sample
+
 inline d2 with_sign_of(d2 size, d2 sign)
 {
     return abs(size) | (sign & d2(-0.));

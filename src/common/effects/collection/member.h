@@ -21,7 +21,7 @@
 //        void steps(d2 (&frames)[4])    four frames at once
 //
 //    Every field has an initial value: a reset builds the object anew in its place. Nothing allocates; large
-//    buffers are plain arrays of the class.
+//    buffers are plain arrays of the class. Types that it needs for itself nest in it.
 // 2. Below it the data sheet, `const DataSheet collection::name{...}`, with its controls.
 // 3. Strike its line from unwritten.cpp. Registry, menus, tests and the benchmark know it already.
 //

@@ -1,15 +1,15 @@
 #include "common/effects/collection/registry.h"
 
-#include <cmath>
+using namespace collection;
 
 // A clipper that doesn't cut flat: what goes beyond a threshold is drawn towards it, the slower the more
 // voicing.
-class Umbrith : public collection::ReplacingFill, public collection::RandDither
+class Umbrith : public ReplacingFill, public RandDither
 {
 public:
     void set(const Settings& s)
     {
-        gain = std::pow(10., (s[input] * 36. - 12.) / 20.);
+        gain = from_decibels(s[input] * 36. - 12.);
         upper = s[upper_threshold];
         lower = -s[lower_threshold];
         voice = std::clamp(s[voicing] / s.overall_scale, 0., 1.);
@@ -35,7 +35,7 @@ public:
         floor = select(below, x, lower);
 
         last = x;
-        return in * (1. - wet) + x * wet;
+        return blend(in, x, wet);
     }
 
     enum
@@ -53,10 +53,14 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::umbrith{"Umbrith",
-                                    {{"Input", 1.f / 3, range(-12, 24, " dB")},
-                                     {"+ Threshold", 0.966f, gain()},
-                                     {"- Threshold", 0.966f, gain()},
-                                     {"Voicing", 0.618f, percent},
-                                     {"Mix", 1, percent}},
-                                    member<Umbrith>};
+const DataSheet collection::umbrith{
+    "Umbrith",
+    {
+        {"Input", 1.f / 3, range(-12, 24, " dB")},
+        {"+ Threshold", 0.966f, gain()},
+        {"- Threshold", 0.966f, gain()},
+        {"Voicing", 0.618f, percent},
+        {"Mix", 1, percent},
+    },
+    member<Umbrith>,
+};

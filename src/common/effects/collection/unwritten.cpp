@@ -6,26 +6,6 @@
 // clang-format off
 
 //
-// Clippers and compressors
-//
-
-const DataSheet collection::vorrel{"Vorrel"};
-
-const DataSheet collection::clendor{"Clendor"};
-
-const DataSheet collection::clendor2{"Clendor2"};
-
-const DataSheet collection::ravik{"Ravik"};
-
-const DataSheet collection::glenmor{"Glenmor"};
-
-const DataSheet collection::hexley{"Hexley"};
-
-const DataSheet collection::yuldor{"Yuldor"};
-
-const DataSheet collection::quistor{"Quistor"};
-
-//
 // More dynamics, and noises
 //
 

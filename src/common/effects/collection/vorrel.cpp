@@ -1,0 +1,152 @@
+#include "common/effects/collection/registry.h"
+
+#include <cmath>
+
+using namespace collection;
+
+// A clipper whose level gives way when it is hit and slowly recovers. What it cuts off is remembered: a
+// bright echo of it after a few samples and a dark one after many fill up what the clipping took.
+class Vorrel : public ReplacingFill, public RandDither
+{
+public:
+    void set(const Settings& s)
+    {
+        gain = from_decibels(s[boost] * 18.);
+        softness = s[soften] * 0.3819660112501051;
+        hardness = 1. - softness;
+
+        const double high_amount = s[enhance] * 0.307;
+        enhances = s[enhance] > 0;
+        high_weight = high_amount * high_amount * high_amount * 0.416;
+        low_rate = s[enhance] * 0.796 / 53;
+        low_decay = 2 * low_rate + 0.81;
+
+        const double first = s.overall_scale * 1.84;
+        near[0] = first;
+        near[1] = first * 1.9;
+        near[2] = first * 2.7;
+        const double far = std::min(s.overall_scale * 612, (longest_far - 1) / 2.);
+        far_first = int(far);
+        far_second = int(2 * far);
+
+        const int mode = s.choice(Vorrel::mode, 3);
+        clipped_level = mode == 0 ? 1. : mode == 1 ? 1. / gain : 0.;
+        removed_level = mode == 2 ? 1. : 0.;
+    }
+
+    d2 step(d2 in)
+    {
+        d2 x = in * gain;
+        const d2 overshoot = max(0., abs(x) - level);
+        remember(overshoot);
+
+        d2 high = 0.;
+        if (enhances) {
+            high = sine(bright_echo() * hardness);
+            x += (1. - abs(x * hardness)) * high;
+            darken(dark_echo());
+            x += (1. - abs(x * softness)) * low;
+        }
+
+        give_way(x);
+        x = clip(x);
+        x = x * clipped_level + (overshoot + high + low) * removed_level;
+        return clamp(x, -level, level);
+    }
+
+    enum
+    {
+        boost,
+        soften,
+        enhance,
+        mode
+    };
+    static constexpr const char* const modes[] = {"Normal", "Gain Matched", "Clipped Only"};
+
+private:
+    // Written twice, so that no reader has to wrap around.
+    void remember(d2 overshoot)
+    {
+        position = position > 0 ? position - 1 : second_copy;
+        history[position] = history[position + second_copy] = overshoot;
+    }
+    const d2& remembered(int frames_ago) const { return history[position + frames_ago]; }
+
+    d2 near_tap(double delay) const
+    {
+        const int whole = int(delay);
+        const double part = delay - whole;
+        const d2 a = remembered(whole), b = remembered(whole + 1), c = remembered(whole + 2);
+        return a * (1. - part) + b + c * part - ((a - b) - (b - c)) / 50.;
+    }
+    d2 bright_echo() const
+    {
+        const d2 far = near_tap(near[1]) - near_tap(near[2]) * high_weight;
+        return (far * high_weight - near_tap(near[0])) * high_weight;
+    }
+
+    // At the primes up to 127, and at 1; in four sums, for each addition waits for the one before.
+    d2 far_taps(int delay) const
+    {
+        static constexpr int taps[][4] = {{127, 113, 109, 107}, {103, 101, 97, 89}, {83, 79, 73, 71},
+                                          {67, 61, 59, 53},     {47, 43, 41, 37},   {31, 29, 23, 19},
+                                          {17, 13, 11, 7},      {5, 3, 2, 1}};
+        d2 sums[4] = {0., 0., 0., 0.};
+        const d2* from = history + position + delay;
+        for (const auto& four : taps)
+            for (int i = 0; i < 4; ++i) sums[i] += from[four[i]];
+        return (sums[0] + sums[1]) + (sums[2] + sums[3]);
+    }
+    d2 dark_echo() const
+    {
+        const d2 first = (low * low_decay - far_taps(far_first)) * low_decay * low_decay;
+        return (first + far_taps(far_second)) * low_decay;
+    }
+    void darken(d2 echo)
+    {
+        low_stage1 += (sine(echo * softness) - low_stage1) * low_rate;
+        low_stage2 += (sine(low_stage1) - low_stage2) * low_rate;
+        low = 2. * sine(low_stage2);
+    }
+
+    void give_way(d2 x)
+    {
+        level -= d2(0.01) & (x > level) & (level > d2(0.9));
+        level -= d2(0.01) & (x < -level) & (level > d2(0.9));
+        level += d2(0.00001) & (level < d2(0.99));
+    }
+
+    // The first and the last sample beyond the level lie between it and their neighbour.
+    d2 clip(d2 x)
+    {
+        const d2 edge = level * hardness;
+        last = select(last >= level, select(x < level, edge + x * softness, level), last);
+        last = select(last <= -level, select(x > -level, x * softness - edge, -level), last);
+        x = select(x > level, select(last < level, last * softness + edge, level), x);
+        x = select(x < -level, select(last > -level, last * softness - edge, -level), x);
+        return last = x;
+    }
+
+    double gain = 1, softness = 0, hardness = 1, clipped_level = 1, removed_level = 0;
+    bool enhances = false;
+    double high_weight = 0, low_rate = 0, low_decay = 0;
+    double near[3] = {};               // delays in samples
+    int far_first = 0, far_second = 0; // likewise
+
+    static constexpr int second_copy = 11020, longest_far = second_copy - 127;
+    d2 history[2 * second_copy + 1] = {};
+    int position = 1;
+    d2 level = 0.99, last = 0.;
+    d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
+};
+
+const DataSheet collection::vorrel{
+    "Vorrel",
+    {
+        {"Boost", 0, range(0, 18, " dB")},
+        {"Soften", 0.5f, percent},
+        {"Enhance", 0.5f, percent},
+        {"Mode", 0, choice(Vorrel::modes)},
+    },
+    member<Vorrel>,
+};
