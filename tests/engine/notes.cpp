@@ -226,3 +226,161 @@ TEST(Notes, ForeignNumbersAreIgnored)
     }
     EXPECT_EQ(player.key_now(), silence);
 }
+
+// ---- What else a player notices
+
+TEST(Notes, AKeyThatIsStruckAgainDoesNotHoldItsOldNotes)
+{
+    const auto level_after = [](int strikes) {
+        Player player;
+        player.patch.scene[0].adsr[0].release.value.f = 0.f; // one second
+        for (int i = 0; i < strikes; ++i) {
+            player.synth.play_note(0, 69, 100, 0.f);
+            player.play(0.2f);
+            player.synth.release_note(0, 69, 0);
+            player.play(0.2f);
+        }
+        player.play(0.5f);
+        player.play(0.1f);
+        return player.level();
+    };
+    EXPECT_NEAR(level_after(6) / level_after(1), 1.f, 0.1f);
+}
+
+TEST(Notes, ReturnToKeysThatSomebodyHolds)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.set(scene.polymode, pm_mono);
+    scene.mono_voice_priority = 1; // last
+    scene.vca_velsense.value.f = -48.f;
+    scene.adsr[0].release.value.f = 0.f; // one second
+    const auto play = [&](int key, int velocity) {
+        player.synth.play_note(0, key, velocity, 0.f);
+        player.play(0.05f);
+    };
+
+    play(60, 100);
+    const float level = player.level();
+    play(64, 100);
+    player.synth.release_note(0, 64, 0);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    EXPECT_NEAR(player.level(), level, 0.1f * level) << "as loud as it was struck";
+
+    play(64, 100);
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.release_note(0, 60, 0);
+    player.synth.release_note(0, 64, 0);
+    player.synth.channel_controller(0, 64, 0);
+    EXPECT_NEAR(player.key_now(), 64.f, 0.01f) << "fades, and nothing else begins";
+}
+
+TEST(Notes, AScenesPriorityKnowsItsOwnKeysOnly)
+{
+    Player player;
+    player.synth.play_note(0, 72, 100, 0.f);
+    player.play(0.01f);
+    player.set(player.patch.scene_active, 1);
+    player.set(player.patch.scene[1].polymode, pm_mono);
+    player.patch.scene[1].mono_voice_priority = 2; // high
+    player.play(0.01f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.1f);
+    EXPECT_NEAR(Player::key(player.scene_heard[1]), 60.f, 0.1f);
+}
+
+TEST(Notes, TheFirstOneDoesNotGlide)
+{
+    Player player;
+    player.patch.scene[0].portamento.value.f = 0.f; // one second
+    const auto expect_no_glide = [&](const char* when) {
+        player.synth.play_note(0, 84, 100, 0.f);
+        player.play(0.05f);
+        EXPECT_NEAR(Player::key(player.heard), 84.f, 0.1f) << when;
+        player.synth.play_note(0, 36, 100, 0.f);
+        player.play(0.05f);
+    };
+    expect_no_glide("in a new instance");
+    player.synth.all_notes_off();
+    expect_no_glide("after a stop");
+    player.synth.load_state(player.synth.save_state());
+    expect_no_glide("in another project");
+}
+
+// Whatever was played before: its key, the scene's LFOs and their routings count from its first sample on.
+TEST(Notes, BeginAlike)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    scene.adsr[0].attack.value.f = scene.adsr[0].attack.min_value.f;
+    player.set(scene.lfo[n_lfos_voice].shape, ls_square);
+    player.set(scene.lfo[n_lfos_voice].trigmode, 1); // with the key
+    scene.lfo[n_lfos_voice].rate.value.f = 1.f;
+    for (const int source : {int(ms_latest_key), int(ms_slfo1)})
+        player.synth.modulation.set_modulation_depth01(scene.volume.id, source, 0.4f);
+    player.play(0.5f); // the master volume has settled
+    const auto beginning_of = [&](int key) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.play(0.005f);
+        const std::vector<float> beginning = player.heard;
+        player.play(0.3f); // the LFO is in its other half
+        player.synth.release_note(0, key, 0);
+        player.play(0.2f);
+        return beginning;
+    };
+
+    const std::vector<float> first = beginning_of(72);
+    EXPECT_GT(Player::level(first), 0.01f);
+    beginning_of(36);
+    const std::vector<float> again = beginning_of(72);
+    for (std::size_t i = 0; i < first.size(); ++i) ASSERT_NEAR(again[i], first[i], 1e-3f) << i;
+}
+
+TEST(Notes, HaveTheSwitchesOfASceneThatWasNotPlaying)
+{
+    Player player;
+    player.play(0.01f);
+    player.set(player.patch.scene[1].mixer[0].mute, 1);
+    player.play(0.01f);
+    player.set(player.patch.scene_active, 1);
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_EQ(player.key_now(), silence);
+}
+
+TEST(Notes, TheSceneThatPlaysMovesTheGlobalParameters)
+{
+    Player player;
+    player.set(player.patch.scene_active, 1);
+    player.synth.modulation.set_modulation_depth01(player.patch.volume.id, ms_modwheel, -0.5f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.5f);
+    const float level = player.level();
+    player.synth.channel_controller(0, 1, 127);
+    player.play(0.5f);
+    player.play(0.1f);
+    EXPECT_LT(player.level(), 0.1f * level);
+}
+
+TEST(Notes, ChannelsAreCentredWhenMpeEnds)
+{
+    const auto set_mpe = [](Player& player, int channels) {
+        for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, channels}})
+            player.synth.channel_controller(0, controller, value);
+    };
+    for (const bool loads : {false, true}) {
+        Player player;
+        const std::vector<std::byte> project = player.synth.save_state(); // without MPE
+        set_mpe(player, 15);
+        player.synth.pitch_bend(3, 4096);
+        player.synth.channel_controller(3, 10, 0);
+        if (loads)
+            player.synth.load_state(project);
+        else
+            set_mpe(player, 0);
+        player.synth.play_note(3, 60, 100, 0.f);
+        EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+        EXPECT_NEAR(Player::level({std::begin(player.synth.output[0]), std::end(player.synth.output[0])}),
+                    Player::level({std::begin(player.synth.output[1]), std::end(player.synth.output[1])}),
+                    1e-4f);
+    }
+}
