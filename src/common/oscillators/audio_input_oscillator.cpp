@@ -55,7 +55,7 @@ AudioInputOscillator::~AudioInputOscillator()
     --storage->active_audio_input_oscillators;
 }
 
-void AudioInputOscillator::init(float, bool, bool)
+void AudioInputOscillator::start_note(const NoteStart&)
 {
     aim_gains();
     for (auto& gain : gains) gain.instantize();
@@ -75,7 +75,7 @@ void AudioInputOscillator::aim_gains()
     if (in_scene_b) aim(scene_a_left, p_scene_a_channel, mix * db_to_linear(value(p_scene_a_gain)));
 }
 
-void AudioInputOscillator::render_block(float, float, bool stereo, bool, float)
+void AudioInputOscillator::render_sound(float, float, bool stereo, bool, float)
 {
     const float* const sources[n_sources] = {storage->audio_in[0], storage->audio_in[1],
                                              storage->audio_other_scene[0], storage->audio_other_scene[1]};

@@ -66,16 +66,16 @@ float AbstractBlitOscillator::leak_at(float pitch, float log2_kept_in_quarter_cy
 
 // ---- Voices
 
-void AbstractBlitOscillator::start_voices(int voices, bool nonzero_init_drift)
+void AbstractBlitOscillator::start_voices(int voices, const NoteStart& start)
 {
     left = right = {};
-    unison.set_voices(voices);
-    for (int i = 0; i < unison.voices; ++i) drift_noise[i].start(nonzero_init_drift);
+    unison.set_voices(voices_of(start, voices));
+    for (int i = 0; i < unison.voices; ++i) drift_noise[i].start(start.adrift);
 }
 
-double AbstractBlitOscillator::first_step(int voice, bool is_display) const
+double AbstractBlitOscillator::first_step(int voice, const NoteStart& start) const
 {
-    if (osc_storage->retrigger.value.b || is_display) return 0.;
+    if (start.from_zero) return 0.;
     const float spread = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
     return 0.5 * storage->rand_01() / ratio(spread * unison.detune(voice));
 }

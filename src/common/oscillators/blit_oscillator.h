@@ -21,8 +21,8 @@ protected:
         p_unison_voices
     };
 
-    void start_voices(int voices, bool nonzero_init_drift); // and the channels from silence
-    double first_step(int voice, bool is_display) const;    // anywhere in half a cycle, unless it retriggers
+    void start_voices(int voices, const NoteStart&);      // and the channels from silence
+    double first_step(int voice, const NoteStart&) const; // anywhere in half a cycle, unless it retriggers
 
     float samples_per_cycle(float pitch) const;
     float ratio(float semitones) const; // of the pitches that lie so far apart in this tuning

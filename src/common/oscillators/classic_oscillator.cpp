@@ -43,9 +43,9 @@ constinit const OscillatorDescription ClassicOscillator::description = {
 };
 // clang-format on
 
-void ClassicOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void ClassicOscillator::start_note(const NoteStart& start)
 {
-    start_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i, nonzero_init_drift);
+    start_voices(osc_storage->p[p_unison_voices].value.i, start);
     for (OnePoleLag<float>* lag : {&shape_lag, &width1_lag, &width2_lag, &sub_lag, &sync_lag}) {
         *lag = {};
         lag->set_rate(0.05f);
@@ -56,10 +56,8 @@ void ClassicOscillator::init(float, bool is_display, bool nonzero_init_drift)
 
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
-        voices[i].osc_state = voices[i].sync_state = first_step(i, is_display);
+        voices[i].osc_state = voices[i].sync_state = first_step(i, start);
     }
-    character_filter = {};
-    character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
 }
 
 void ClassicOscillator::aim_lags()
@@ -71,7 +69,7 @@ void ClassicOscillator::aim_lags()
     sync_lag.new_value(std::max(0.f, value(p_sync)));
 }
 
-void ClassicOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
+void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
     pitch = std::min(note, highest_pitch);
     aim_lags();
@@ -101,10 +99,6 @@ void ClassicOscillator::render_block(float note, float drift, bool stereo, bool 
     std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
 
     finish_steps(steps, leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle));
-    if (stereo)
-        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
-    else
-        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
 }
 
 void ClassicOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps, Slopes& slopes)

@@ -12,9 +12,10 @@ public:
 
     using AbstractBlitOscillator::AbstractBlitOscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) override;
+protected:
+    void start_note(const NoteStart&) override;
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
+    bool has_character() const override { return true; }
 
 private:
     // Four steps, with the wave falling in between, last two periods of the note.
@@ -37,5 +38,4 @@ private:
     float unfinished_slopes[Impulse::length] = {};
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
-    OscillatorCharacterFilter<> character_filter;
 };

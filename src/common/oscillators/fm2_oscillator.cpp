@@ -47,13 +47,13 @@ constinit const OscillatorDescription FM2Oscillator::description = {
 // clang-format on
 
 // The carrier makes up for where the modulators start, so that a note begins near zero.
-void FM2Oscillator::init(float, bool is_display, bool nonzero_init_drift)
+void FM2Oscillator::start_note(const NoteStart& start)
 {
-    const double phase = value(p_phase) + choose_phase(is_display);
+    const double phase = value(p_phase) + first_phase(start);
     const double depth = depth_of(value(p_m1_amount)) + depth_of(value(p_m2_amount));
     m1.start(phase);
     m2.start(phase);
-    start_carrier(-phase - std::sin(2. * std::numbers::pi * phase) * depth, nonzero_init_drift);
+    start_carrier(-phase - std::sin(2. * std::numbers::pi * phase) * depth, start);
 }
 
 void FM2Oscillator::modulate(Block& offset, double carrier_step)

@@ -10,9 +10,8 @@ public:
 
     using FmOscillator::FmOscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-
 protected:
+    void start_note(const NoteStart&) override;
     void modulate(Block& offset, double carrier_step) override;
 
 private:

@@ -60,10 +60,10 @@ constinit const OscillatorDescription FM3Oscillator::description = {
 };
 // clang-format on
 
-void FM3Oscillator::init(float, bool is_display, bool nonzero_init_drift)
+void FM3Oscillator::start_note(const NoteStart& start)
 {
-    const double phase = choose_phase(is_display);
-    start_carrier(phase, nonzero_init_drift);
+    const double phase = first_phase(start);
+    start_carrier(phase, start);
     for (Modulator* modulator : {&m1, &m2, &m3}) modulator->start(phase);
 }
 

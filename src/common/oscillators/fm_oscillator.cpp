@@ -32,16 +32,11 @@ float run_with_feedback(const Block& cycles, const Block& depth, float fed_back,
 
 // ---- Note start
 
-double FmOscillator::choose_phase(bool is_display) const
-{
-    return is_display || osc_storage->retrigger.value.b ? 0. : storage->rand_01();
-}
-
-void FmOscillator::start_carrier(double at, bool nonzero_init_drift)
+void FmOscillator::start_carrier(double at, const NoteStart& start)
 {
     phase = to_phase(at);
     fed_back = 0.f;
-    drift_noise.start(nonzero_init_drift);
+    drift_noise.start(start.adrift);
 }
 
 // ---- Rendering
@@ -85,7 +80,7 @@ void FmOscillator::add_fm_source(Block& offset, float fm_depth)
     }
 }
 
-void FmOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const double cycles_per_sample = step_of(pitch + drift * drift_noise.step());
     alignas(16) Block cycles = {}, depth;

@@ -10,10 +10,6 @@
 // types share. They differ in their modulators. Phases, steps and depths are in cycles.
 class FmOscillator : public Oscillator
 {
-public:
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) final;
-
 protected:
     using Oscillator::Oscillator;
     using Block = float[BLOCK_SIZE_OVERSAMPLED];
@@ -29,8 +25,9 @@ protected:
         OnePoleLag<double> depth_lag;
     };
 
-    double choose_phase(bool is_display) const; // 0 with retrigger, else anywhere
-    void start_carrier(double at, bool nonzero_init_drift);
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) final;
+
+    void start_carrier(double at, const NoteStart&);
     double step_of(float note) const; // for each sample
 
     // Adds what the type's modulators do to the phase.

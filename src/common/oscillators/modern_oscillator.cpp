@@ -117,24 +117,22 @@ constinit const OscillatorDescription ModernOscillator::description = {
 };
 // clang-format on
 
-void ModernOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void ModernOscillator::start_note(const NoteStart& start)
 {
-    const bool from_zero = osc_storage->retrigger.value.b || is_display;
     width_lag.set_rate(0.001);
     sync_lag.set_rate(0.064);
-    unison.set_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i);
+    unison.set_voices(voices_of(start, osc_storage->p[p_unison_voices].value.i));
     for (int i = 0; i < unison.voices; ++i) {
-        tones[i].start(from_zero ? 0 : to_phase(storage->rand_01()));
+        tones[i].start(to_phase(first_phase(start)));
         sync_steps[i] = {};
-        drift_noise[i].start(nonzero_init_drift);
+        drift_noise[i].start(start.adrift);
     }
     sub_tone.start(0);
-    character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
 }
 
 // ---- Rendering
 
-void ModernOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void ModernOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
@@ -149,11 +147,6 @@ void ModernOscillator::render_block(float pitch, float drift, bool stereo, bool 
     render_voices(mix, pitch, drift, stereo);
     if (mix.with_sub) render_sub_oscillator(mix, pitch, drift, stereo);
     sync_lag.process();
-
-    if (stereo)
-        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
-    else
-        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
 }
 
 void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)

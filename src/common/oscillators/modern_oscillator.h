@@ -22,9 +22,10 @@ public:
 
     using Oscillator::Oscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) override;
+protected:
+    void start_note(const NoteStart&) override;
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
+    bool has_character() const override { return true; }
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];
@@ -51,5 +52,4 @@ private:
     UnisonSpread unison;
     OnePoleLag<double> saw_level, pulse_level, third_level, width_lag, fm_depth_lag;
     OnePoleLag<double> sync_lag; // semitones; one step for each block
-    OscillatorCharacterFilter<> character_filter;
 };

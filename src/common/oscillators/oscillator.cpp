@@ -1,6 +1,7 @@
 #include "common/oscillators/oscillator.h"
 
 #include "common/oscillators/recycled_memory.h"
+#include "common/storage/storage.h"
 
 void* Oscillator::operator new(std::size_t size)
 {
@@ -10,4 +11,28 @@ void* Oscillator::operator new(std::size_t size)
 void Oscillator::operator delete(void* memory, std::size_t size) noexcept
 {
     recycled_memory::give_back(memory, size);
+}
+
+void Oscillator::init(float pitch, bool is_display, bool nonzero_init_drift)
+{
+    character_filter = {};
+    if (has_character()) character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
+    start_note({.pitch = pitch,
+                .is_display = is_display,
+                .from_zero = is_display || osc_storage->retrigger.value.b,
+                .adrift = nonzero_init_drift});
+}
+
+double Oscillator::first_phase(const NoteStart& start) const
+{
+    return start.from_zero ? 0. : storage->rand_01();
+}
+
+void Oscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+{
+    render_sound(pitch, drift, stereo, fm, fm_depth);
+    if (stereo)
+        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
+    else
+        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/dsp/block_size.h"
+#include "common/dsp/smoothing.h"
 #include "common/parameters/declaration.h"
 #include "common/patch/records.h"
 
@@ -23,7 +24,17 @@ struct OscillatorDescription
     void (*set_defaults)(OscillatorStorage&) = nullptr;
 };
 
-// A sound source of a voice: renders one engine block as 64 samples at twice the sample rate.
+// How a note begins.
+struct NoteStart
+{
+    float pitch;     // semitones, 60 = middle C
+    bool is_display; // draws one cycle: one voice, always the same
+    bool from_zero;  // in phase 0: with retrigger, and for the display. Else anywhere in the cycle
+    bool adrift;     // already a little off its pitch
+};
+
+// A sound source of a voice: renders one engine block as 64 samples at twice the sample rate. A type says how
+// its notes start and what they sound like; what all types share stands here.
 class Oscillator
 {
 public:
@@ -41,16 +52,24 @@ public:
     static void* operator new(std::size_t size);
     static void operator delete(void* memory, std::size_t size) noexcept;
 
-    // pitch in semitones, 60 = middle C. is_display draws one cycle: one voice, no random phase.
-    virtual void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) = 0;
-    virtual void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                              float fm_depth = 0.f) = 0;
+    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false);
+    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
+                      float fm_depth = 0.f);
     virtual bool has_waveform_display() const { return true; }
 
     void set_fm_source(const float* block) { fm_source = block; }
     void set_gate(bool on) { gate = on; }
 
 protected:
+    virtual void start_note(const NoteStart&) = 0;
+    virtual void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) = 0;
+    // Whether the patch's "Character" colours what the type renders.
+    virtual bool has_character() const { return false; }
+
+    // For start_note: how many of the chosen voices sound, and where in its cycle one begins, 0 to 1.
+    static int voices_of(const NoteStart& start, int chosen) { return start.is_display ? 1 : chosen; }
+    double first_phase(const NoteStart&) const;
+
     float value(int parameter) const { return values[osc_storage->p[parameter].scene_index].f; }
     int int_value(int parameter) const { return values[osc_storage->p[parameter].scene_index].i; }
 
@@ -59,4 +78,7 @@ protected:
     const ParameterValue* values;
     const float* fm_source = nullptr;
     bool gate = true;
+
+private:
+    OscillatorCharacterFilter<> character_filter;
 };

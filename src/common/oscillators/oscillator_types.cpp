@@ -24,8 +24,9 @@ public:
 
     using Oscillator::Oscillator;
 
-    void init(float, bool, bool) override {}
-    void render_block(float, float, bool, bool, float) override {}
+protected:
+    void start_note(const NoteStart&) override {}
+    void render_sound(float, float, bool, bool, float) override {}
 };
 
 struct Type

@@ -42,14 +42,14 @@ constinit const OscillatorDescription SampleAndHoldOscillator::description = {
 };
 // clang-format on
 
-void SampleAndHoldOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void SampleAndHoldOscillator::start_note(const NoteStart& start)
 {
     // Always the same picture. Oscillators that retrigger together share their noise.
-    noise = is_display ? MinimalStandard(2) : storage->rand_engine;
-    start_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i, nonzero_init_drift);
+    noise = start.is_display ? MinimalStandard(2) : storage->rand_engine;
+    start_voices(osc_storage->p[p_unison_voices].value.i, start);
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
-        voices[i].osc_state = voices[i].sync_state = first_step(i, is_display);
+        voices[i].osc_state = voices[i].sync_state = first_step(i, start);
     }
     for (OnePoleLag<float>* lag : {&correlation_lag, &width_lag, &sync_lag}) {
         *lag = {};
@@ -65,7 +65,7 @@ void SampleAndHoldOscillator::aim_lags()
     sync_lag.new_value(std::max(0.f, value(p_sync)));
 }
 
-void SampleAndHoldOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
+void SampleAndHoldOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
     const float pitch = std::min(note, highest_pitch);
     aim_lags();

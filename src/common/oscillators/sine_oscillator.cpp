@@ -149,29 +149,29 @@ constinit const OscillatorDescription SineOscillator::description = {
 };
 // clang-format on
 
-void SineOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void SineOscillator::start_note(const NoteStart& start)
 {
-    const bool from_zero = osc_storage->retrigger.value.b || is_display;
-    unison.set_voices(is_display ? 1 : osc_storage->p[p_unison_voices].value.i);
+    unison.set_voices(voices_of(start, osc_storage->p[p_unison_voices].value.i));
     for (int i = 0; i < max_voices; ++i) {
         const bool sounds = i < unison.voices;
-        phase[i] = from_zero || !sounds ? 0 : to_phase(storage->rand_01());
+        phase[i] = sounds ? to_phase(first_phase(start)) : 0;
         feedback_memory[i] = 0.f;
         fade_level[i] = i == 0 ? 1.f : 0.f;
-        drift_noise[i].start(nonzero_init_drift && sounds);
+        drift_noise[i].start(start.adrift && sounds);
     }
-    fades_in = from_zero;
+    fades_in = start.from_zero;
 
     cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
+}
 
-    const OvrinPatch& patch = storage->get_patch();
-    character_filter.init(patch.character.value.i, storage->samplerate);
-    if (patch.streaming_revision <= 15) character_filter.enabled = false; // there was none
+bool SineOscillator::has_character() const
+{
+    return storage->get_patch().streaming_revision > 15; // there was none
 }
 
 // ---- Rendering
 
-void SineOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const int shape = int_value(p_shape);
     const bool legacy = int_value(p_behavior) == 0;
@@ -186,10 +186,6 @@ void SineOscillator::render_block(float pitch, float drift, bool stereo, bool fm
     }
     cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
                         stereo ? output_right : nullptr);
-    if (stereo)
-        character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
-    else
-        character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
 }
 
 void SineOscillator::set_steps(float pitch, float drift, bool may_be_absolute)

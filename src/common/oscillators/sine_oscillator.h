@@ -15,9 +15,10 @@ public:
 
     using Oscillator::Oscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) override;
+protected:
+    void start_note(const NoteStart&) override;
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
+    bool has_character() const override;
 
 private:
     static constexpr int max_voices = UnisonSpread::max_voices;
@@ -40,6 +41,5 @@ private:
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];
     OnePoleLag<double> fm_depth_lag, feedback_lag;
-    OscillatorCharacterFilter<> character_filter;
     CutFilters cut_filters;
 };

@@ -56,15 +56,14 @@ constinit const OscillatorDescription StringOscillator::description = {
 };
 // clang-format on
 
-void StringOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void StringOscillator::start_note(const NoteStart& start)
 {
-    exciter.start(is_display ? 8675309 : storage->rand_u32(), storage->dsamplerate_os);
-    if (!is_display && !osc_storage->retrigger.value.b)
-        for (const int string : {0, 1}) exciter.set_phase(string, storage->rand_01());
-    drift_noise.start(nonzero_init_drift);
+    exciter.start(start.is_display ? 8675309 : storage->rand_u32(), storage->dsamplerate_os);
+    if (!start.from_zero)
+        for (const int string : {0, 1}) exciter.set_phase(string, first_phase(start));
+    drift_noise.start(start.adrift);
     is_struck = false;
     stiffness_lag.set_rate(0.226f); // of a block: 0.4 % for each sample
-    character_filter.init(storage->get_patch().character.value.i, storage->samplerate);
 }
 
 // The strings are struck when they first sound: only then their pitch is known, and whether FM stretches
@@ -91,7 +90,7 @@ void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm
 
 // ---- Rendering
 
-void StringOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void StringOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const int mode = int_value(p_exciter);
     if (mode < 0 || mode > audio_input) { // of a later version: silence
@@ -125,7 +124,6 @@ void StringOscillator::render_block(float pitch, float drift, bool stereo, bool 
                 [&](int string, int i, float& heard) { return heard += excitation[string][i] * level[i]; });
     }
     mix(sound);
-    character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
     if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }
 

@@ -17,9 +17,10 @@ public:
 
     using Oscillator::Oscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) override;
+protected:
+    void start_note(const NoteStart&) override;
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
+    bool has_character() const override { return true; }
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];
@@ -43,5 +44,4 @@ private:
     OnePoleLag<float> exciter_level_lag, balance_lag, fm_depth_lag;
     OnePoleLag<float> stiffness_lag; // one step for each block
     DriftNoise drift_noise;          // of the first string
-    OscillatorCharacterFilter<> character_filter;
 };

@@ -68,15 +68,14 @@ constinit const OscillatorDescription WavetableOscillator::description = {
 };
 // clang-format on
 
-void WavetableOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void WavetableOscillator::start_note(const NoteStart& start)
 {
     const bool slices = osc_storage->wt.flags & WavetableHeader::one_shot_sample;
     passes = osc_storage->p[p_unison_voices].value.i;
-    start_voices(is_display || slices ? 1 : passes, nonzero_init_drift);
-    const bool from_zero = osc_storage->retrigger.value.b || is_display;
+    start_voices(slices ? 1 : passes, start);
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
-        voices[i].osc_state = from_zero ? 0. : storage->rand_01();
+        voices[i].osc_state = first_phase(start);
     }
     for (OnePoleLag<float>* lag : {&morph_lag, &skew_v_lag, &saturate_lag, &skew_h_lag}) {
         *lag = {};
@@ -242,7 +241,7 @@ bool WavetableOscillator::play_cycle(Voice& voice, const Staircase& staircase, N
     return voice.osc_state < clock.cycles();
 }
 
-void WavetableOscillator::render_block(float note, float drift, bool stereo, bool fm, float fm_depth)
+void WavetableOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
     const float pitch = std::min(note, highest_pitch), samples = samples_per_cycle(pitch);
     aim_lags();

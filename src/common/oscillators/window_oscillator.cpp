@@ -96,21 +96,20 @@ constinit const OscillatorDescription WindowOscillator::description = {
 };
 // clang-format on
 
-void WindowOscillator::init(float, bool is_display, bool nonzero_init_drift)
+void WindowOscillator::start_note(const NoteStart& start)
 {
-    const bool from_zero = osc_storage->retrigger.value.b || is_display;
-    unison.set_voices(is_display ? 1 : std::min<int>(osc_storage->p[p_unison_voices].value.i, most_voices));
+    unison.set_voices(voices_of(start, std::min<int>(osc_storage->p[p_unison_voices].value.i, most_voices)));
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
-        voices[i].phase = from_zero ? to_phase(double(i) / unison.voices) : storage->rand_u32();
-        drift_noise[i].start(nonzero_init_drift);
+        voices[i].phase = start.from_zero ? to_phase(double(i) / unison.voices) : storage->rand_u32();
+        drift_noise[i].start(start.adrift);
     }
     cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
 // ---- Rendering
 
-void WindowOscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);

@@ -15,9 +15,9 @@ public:
 
     using Oscillator::Oscillator;
 
-    void init(float pitch, bool is_display = false, bool nonzero_init_drift = false) override;
-    void render_block(float pitch, float drift = 0.f, bool stereo = false, bool fm = false,
-                      float fm_depth = 0.f) override;
+protected:
+    void start_note(const NoteStart&) override;
+    void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
 
 private:
     static constexpr int max_voices = UnisonSpread::max_voices;
