@@ -1,0 +1,36 @@
+#pragma once
+
+#include "gui/window/outline_font.h"
+
+#include <juce_graphics/juce_graphics.h>
+
+namespace Ovrin::UI
+{
+// Draws a linked font; lengths are those of JUCE, where the height of a line is 1.
+class OutlineTypeface final : public juce::Typeface
+{
+public:
+    OutlineTypeface(const OutlineFont&, const juce::String& name, bool bold, bool italic);
+
+    bool isSuitableForFont(const juce::Font&) const override;
+    float getAscent() const override;
+    float getDescent() const override;
+    float getHeightToPointsFactor() const override;
+    float getStringWidth(const juce::String&) override;
+    void getGlyphPositions(const juce::String&, juce::Array<int>& glyphs,
+                           juce::Array<float>& x_offsets) override;
+    bool getOutlineForGlyph(int glyph, juce::Path&) override;
+
+private:
+    int glyph_of(juce::juce_wchar) const; // those of other typefaces lie above ours
+    float width_of(int glyph);
+    float kerning_between(int left, int right) const;
+
+    const OutlineFont& font;
+    const float scale; // from the font's units
+    const bool bold, italic;
+};
+
+// A typeface of the system that has the character, or null.
+juce::Typeface* system_typeface_with(juce::juce_wchar);
+}
