@@ -7,8 +7,10 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
 #include <string>
+#include <thread>
 #include <utility>
 
 namespace
@@ -63,6 +65,7 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 
 void OvrinSynthesizer::process_control()
 {
+    control_steps.fetch_add(1, std::memory_order_relaxed);
     // What the patch is made of stays as it is while somebody looks at it.
     if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) {
         storage.perform_queued_wavetable_loads();
@@ -165,6 +168,36 @@ void OvrinSynthesizer::settle_changes()
     apply_queued_oscillator_changes();
     follow_filter2_switches();
     if (exclusive) effects.apply_requests();
+}
+
+void OvrinSynthesizer::apply_requests()
+{
+    if (!audio_processing_active) finish_changes();
+}
+
+bool OvrinSynthesizer::awaits_block() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    return has_waiting_changes() || storage.awaits_wavetables();
+}
+
+// Leaves nothing waiting: effects and wavetables, too. Blocks see to that while they come, and nobody hears
+// it when they don't.
+void OvrinSynthesizer::finish_changes()
+{
+    constexpr int longest_block = 100; // ms
+    for (int waited = 0; waited < longest_block && audio_processing_active && awaits_block(); ++waited) {
+        const unsigned steps = control_steps;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (control_steps != steps) waited = 0;
+    }
+    if (!awaits_block()) return;
+    const Exclusive exclusive(*this);
+    storage.finish_wavetable_loads();
+    reserve_oscillators();
+    apply_queued_oscillator_changes();
+    follow_filter2_switches();
+    effects.apply_requests();
 }
 
 // With those that make room for others.

@@ -70,6 +70,11 @@ struct EditorSync
     std::atomic<float> vu_peak[2]{};
     std::atomic<int> learn_param{-1}; // waits for a controller
     std::atomic<int> learn_macro{-1};
+
+    // Where the host is, as of the last block
+    std::atomic<double> tempo{120.}, song_position{0.}; // beats a minute, quarter notes
+    std::atomic<int> time_sig_numerator{4}, time_sig_denominator{4};
+
     ParameterValueQueue parameter_values;
     ParameterRefreshQueue parameter_refresh;
 };

@@ -17,16 +17,20 @@ namespace
 {
 // Runs a change of the tuning; when the text can't be used, says so and falls back.
 template <class Change, class Fallback>
-void try_tuning(const char* error_title, Change&& change, Fallback&& fall_back)
+void try_tuning(const Messages& messages, const char* error_title, Change&& change, Fallback&& fall_back)
 {
     try {
         change();
     } catch (const Tunings::TuningError& error) {
-        PlatformDialogs::showError(error.what(), error_title);
+        messages.show_error(error.what(), error_title);
         fall_back();
     }
 }
 
+bool is_absolute(const std::string& category)
+{
+    return category.find_first_of("\\/", 1) == 1 || platform::path_from_utf8(category).has_root_name();
+}
 }
 
 // ---- Requests
@@ -105,7 +109,7 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
     const fxp::Contents file = fxp::read(wanted.path);
     if (file.state == fxp::Contents::unreadable) return false;
     if (file.state == fxp::Contents::foreign) {
-        PlatformDialogs::showError(
+        storage.messages.show_error(
             "Unable to load " + wanted.name +
                 ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
                 "another plugin into Ovrin.",
@@ -120,10 +124,11 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
             patch.category = wanted.category;
             patch_id = wanted.index;
             current_category_id = wanted.category_id;
+            host_notice = true;
             return true;
         }
     }
-    PlatformDialogs::showError("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
+    storage.messages.show_error("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
     return false;
 }
 
@@ -142,6 +147,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     reserve_oscillators();
     for (ScenePlayer& player : players) player.reserve_voices(most_voices());
     patch.routings_changed = true;
+    ++loaded_patches;
     apply_performance_state();
     effects.reload_all();
     for (SceneStorage& scene : patch.scene) declare_filter2_cutoff(scene);
@@ -200,22 +206,24 @@ bool OvrinSynthesizer::restore_patch_tuning()
     return true;
 }
 
+// The answer may come much later. By then it counts only if the patch is still the same.
 void OvrinSynthesizer::ask_for_patch_tuning()
 {
-    if (PlatformDialogs::askYesNo(
-            "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
-            "place. Do you want to replace the currently loaded tuning with the tuning stored in "
-            "the patch? (The rest of the patch will load normally.)",
-            "Replace Tuning") != 0)
-        return;
-    const std::lock_guard lock(storage.patch_mutex);
-    apply_patch_tuning(storage.get_patch().patch_tuning, "Error Restoring Tuning");
+    storage.messages.ask(
+        "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
+        "place. Do you want to replace the currently loaded tuning with the tuning stored in "
+        "the patch? (The rest of the patch will load normally.)",
+        "Replace Tuning", [this, asked_by = loaded_patches.load()](bool yes) {
+            const std::lock_guard lock(storage.patch_mutex);
+            if (yes && asked_by == loaded_patches)
+                apply_patch_tuning(storage.get_patch().patch_tuning, "Error Restoring Tuning");
+        });
 }
 
 void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char* error_title)
 {
     try_tuning(
-        error_title,
+        storage.messages, error_title,
         [&] {
             if (tuning.tuning_contents.empty())
                 storage.reset_scale();
@@ -245,7 +253,7 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
             return;
         }
     }
-    PlatformDialogs::showError("Unable to restore the sound of this project! Its data is damaged.", "Error");
+    storage.messages.show_error("Unable to restore the sound of this project! Its data is damaged.", "Error");
 }
 
 void OvrinSynthesizer::load_from_daw_extra_state()
@@ -260,7 +268,7 @@ void OvrinSynthesizer::load_from_daw_extra_state()
     storage.oddsound_retune_mode = state.oddsoundRetuneMode;
 
     try_tuning(
-        "Unable to restore tuning!",
+        storage.messages, "Unable to restore tuning!",
         [&] {
             if (state.hasTuning)
                 storage.apply_scale(Tunings::parse_scl_text(state.tuningContents));
@@ -269,7 +277,7 @@ void OvrinSynthesizer::load_from_daw_extra_state()
         },
         [&] { storage.reset_scale(); });
     try_tuning(
-        "Unable to restore mapping!",
+        storage.messages, "Unable to restore mapping!",
         [&] {
             if (!state.hasMapping) {
                 storage.reset_keyboard_mapping();
@@ -295,18 +303,21 @@ void OvrinSynthesizer::load_from_daw_extra_state()
 
 std::vector<std::byte> OvrinSynthesizer::save_state()
 {
-    // An effect that was chosen a moment ago waits for the next block, which never comes while the host
-    // rests.
-    for (int patience = 100; patience > 0 && audio_processing_active && effects.has_requests(); --patience)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return save_for(Reader::project);
+}
+
+// The patch as it stands, or will stand with the next block: with everything that was chosen.
+std::vector<std::byte> OvrinSynthesizer::save_for(Reader reader)
+{
+    finish_changes();
     const std::lock_guard lock(storage.patch_mutex);
-    if (effects.has_requests()) {
-        const Exclusive exclusive(*this);
-        effects.apply_requests();
-    }
-    settle_changes();
-    populate_daw_extra_state();
-    return storage.get_patch().save_patch_data();
+    OvrinPatch& patch = storage.get_patch();
+    store_performance_state();
+    if (reader == Reader::project) populate_daw_extra_state();
+    const bool populated = std::exchange(patch.daw_extra_state.populated, reader == Reader::project);
+    auto contents = patch.save_patch_data();
+    patch.daw_extra_state.populated = populated;
+    return contents;
 }
 
 void OvrinSynthesizer::populate_daw_extra_state()
@@ -329,7 +340,6 @@ void OvrinSynthesizer::populate_daw_extra_state()
         if (const int controller = storage.get_patch().param_ptr[id]->midictrl; controller >= 0)
             state.midictrl_map[id] = controller;
     for (int n = 0; n < n_macros; ++n) state.customcontrol_map[n] = storage.controllers[n];
-    store_performance_state();
 }
 
 void OvrinSynthesizer::store_performance_state()
@@ -346,52 +356,71 @@ void OvrinSynthesizer::store_performance_state()
 
 // ---- The user's library
 
+// Nothing: the name or the category can't be a file's.
+std::optional<std::filesystem::path> OvrinSynthesizer::own_patch_file() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    std::string category = patch.category.empty() ? "Default" : patch.category;
+    if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
+    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
+    return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
+}
+
+bool OvrinSynthesizer::patch_file_exists() const
+{
+    std::error_code ignored;
+    const auto file = own_patch_file();
+    return file && std::filesystem::exists(*file, ignored);
+}
+
 void OvrinSynthesizer::save_patch()
 {
-    namespace fs = std::filesystem;
     OvrinPatch& patch = storage.get_patch();
-    if (patch.category.empty()) patch.category = "Default";
-
-    std::string category = patch.category;
-    if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
-    if (category.find_first_of("\\/") == 0 || platform::path_from_utf8(category).has_root_name()) {
-        PlatformDialogs::showError(
+    std::string name, category;
+    {
+        const std::lock_guard lock(storage.patch_mutex);
+        if (patch.category.empty()) patch.category = "Default";
+        name = patch.name;
+        category = patch.category;
+    }
+    const auto file = own_patch_file();
+    std::error_code error;
+    if (file) std::filesystem::create_directories(file->parent_path(), error);
+    if (!file && is_absolute(category)) {
+        storage.messages.show_error(
             "Please use relative paths when saving patches. Referring to drive names directly and "
             "using absolute paths is not allowed!",
             "Error");
         return;
     }
-
-    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
-    const auto file = folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
-    std::error_code error;
-    if (file) fs::create_directories(*folder, error);
-    const bool exists = file && !error && fs::exists(*file, error);
     if (!file || error) {
-        PlatformDialogs::showError(
+        storage.messages.show_error(
             "Exception occured while creating category folder! Most likely, invalid characters "
             "were used to name the category. Please remove suspicious characters and try again!",
             "Error");
         return;
     }
-    if (exists && PlatformDialogs::askYesNo("The patch '" + patch.name + "' already exists in '" +
-                                                patch.category + "'. Are you sure you want to overwrite it?",
-                                            "Overwrite patch") != 0)
-        return;
-    write_fxp_file(*file);
+    const auto write = [this, file = *file, name, contents = save_for(Reader::patch_file)](bool yes) {
+        if (yes) write_patch_file(file, name, contents);
+    };
+    if (std::filesystem::exists(*file, error))
+        storage.messages.ask("The patch '" + name + "' already exists in '" + category +
+                                 "'. Are you sure you want to overwrite it?",
+                             "Overwrite patch", write);
+    else
+        write(true);
 }
 
-bool OvrinSynthesizer::write_fxp_file(const std::filesystem::path& path)
+void OvrinSynthesizer::write_patch_file(const std::filesystem::path& path, const std::string& name,
+                                        std::span<const std::byte> contents)
 {
-    OvrinPatch& patch = storage.get_patch();
-    store_performance_state();
-    if (!fxp::write(path, patch.name, patch.save_patch_data())) {
-        PlatformDialogs::showError(
+    if (!fxp::write(path, name, contents)) {
+        storage.messages.show_error(
             "Unable to save the patch to the specified path! Maybe it contains invalid characters?", "Error");
-        return false;
+        return;
     }
     storage.refresh_patch_list();
     identify_patch([&](const PatchListEntry& entry, const PatchCategory&) { return entry.path == path; });
     editor.refresh_editor = true;
-    return true;
 }

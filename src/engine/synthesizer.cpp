@@ -92,7 +92,14 @@ std::unique_ptr<Instrument> create_instrument(InstrumentOwner* owner)
 
 void OvrinSynthesizer::set_host_name(const std::string& name)
 {
+    name_of_host = name;
     extra_outputs = UserDefaults::get_int(storage, "activateExtraOutputs", !name.starts_with("Fruit")) != 0;
+}
+
+void OvrinSynthesizer::set_extra_outputs(bool active)
+{
+    extra_outputs = active;
+    UserDefaults::set_int(storage, "activateExtraOutputs", active);
 }
 
 void OvrinSynthesizer::set_samplerate(float rate)
@@ -120,9 +127,19 @@ void OvrinSynthesizer::update_tempo()
 
 void OvrinSynthesizer::read_tempo()
 {
+    editor.tempo.store(time_data.tempo, std::memory_order_relaxed);
+    editor.song_position.store(time_data.song_position, std::memory_order_relaxed);
+    editor.time_sig_numerator.store(time_data.time_sig_numerator, std::memory_order_relaxed);
+    editor.time_sig_denominator.store(time_data.time_sig_denominator, std::memory_order_relaxed);
     storage.songpos = time_data.song_position;
     storage.temposyncratio = time_data.tempo > 0. ? float(time_data.tempo / 120.) : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
+}
+
+void OvrinSynthesizer::stop_scene(int scene)
+{
+    scene_release_forced[scene] = true;
+    scene_release_pending[scene] = true;
 }
 
 void OvrinSynthesizer::all_notes_off()

@@ -45,11 +45,14 @@ public:
     // ---- Running (synthesizer.cpp, process.cpp)
     void process() override;
     void set_host_name(const std::string&) override;
+    const std::string& host_name() const { return name_of_host; }
     bool extra_outputs_active() const override { return extra_outputs; }
+    void set_extra_outputs(bool active); // for good: kept as a preference
     void set_samplerate(float) override;
     void set_processing(bool active) override;
     void update_tempo() override;
     void all_notes_off() override;
+    void stop_scene(int scene);                               // ends its notes with the next block
     bool is_halted() const { return halted || loader_works; } // silent while a patch is replaced
 
     // ---- Notes (notes.cpp)
@@ -84,13 +87,21 @@ public:
     bool send_parameter_automation(int synth_id, float normalised);
     void swap_macros(int a, int b);
 
+    // What the editor has chosen beside the parameters (snapshots, wavetables, effects) comes with the next
+    // block. Whoever chose it calls this, in case that no audio runs.
+    void apply_requests();
+
     // ---- Patches (patches.cpp, patch_navigation.cpp)
     void load_state(std::vector<std::byte>) override;
     std::vector<std::byte> save_state() override;
     DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
-    void request_patch(int index);                    // of the storage's list
-    void request_patch_file(const std::string& path); // UTF-8
-    void save_patch();                                // under its name and category in the user's folder
+    void request_patch(int index);                       // of the storage's list
+    void request_patch_file(const std::string& path);    // UTF-8
+    int waiting_patch() const { return patch_id_queue; } // that was requested and not yet loaded; -1: none
+    bool take_patch_change() override { return host_notice.exchange(false); }
+    // Under its name and category in the user's folder. Asks before it replaces a file.
+    void save_patch();
+    bool patch_file_exists() const; // save_patch would replace one
     void jog_category(bool next);
     void jog_patch(bool next, bool stay_in_category);
     void select_random_patch();
@@ -129,6 +140,8 @@ private:
     void apply_global_routings(const PlayingScenes&);
     bool has_waiting_changes() const;
     void settle_changes();
+    void finish_changes();
+    bool awaits_block() const;
     int most_voices() const;
     void reserve_oscillators() const;
     void apply_queued_oscillator_changes();
@@ -150,6 +163,12 @@ private:
     void remember_subtype(const Parameter& subtype);
 
     // patches.cpp
+    enum class Reader
+    {
+        project, // which also keeps tuning, controllers and the editor's view
+        patch_file
+    };
+    std::vector<std::byte> save_for(Reader);
     struct PatchFile
     {
         std::filesystem::path path;
@@ -173,10 +192,12 @@ private:
     template <class IsIt> void identify_patch(IsIt&&);
     void identify_patch_by_name();
     void stop_all_sound();
-    bool write_fxp_file(const std::filesystem::path&);
+    std::optional<std::filesystem::path> own_patch_file() const;
+    void write_patch_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
 
     InstrumentOwner* owner;
-    bool extra_outputs = true;
+    std::string name_of_host;
+    std::atomic<bool> extra_outputs{true};
 
     // MIDI and notes
     MidiChannels channel_state;
@@ -226,7 +247,8 @@ private:
 
     // Loading. The fade runs down while a patch waits, then the loader thread replaces the patch.
     std::atomic<bool> halted{false};
-    std::atomic<int> audio_calls{0}; // under way
+    std::atomic<int> audio_calls{0};        // under way
+    std::atomic<unsigned> control_steps{0}; // done up to now
     LateMessages late_messages;
     std::atomic<bool> audio_processing_active{false};
     std::atomic<int> patch_id_queue{-1};
@@ -235,6 +257,8 @@ private:
     std::mutex request_mutex;
     std::atomic<bool> loader_works{false}; // from the end of the fade on
     SharedWord<float> master_fade = 1.f;
+    std::atomic<unsigned> loaded_patches{0}; // up to now
+    std::atomic<bool> host_notice{false};    // of another patch, due
     std::atomic<int> patch_id{-1};
     std::atomic<int> current_category_id{-1};
     PatchLoaderThread loader; // last: it stops before anything it uses

@@ -48,7 +48,10 @@ tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised
 bool OvrinVst3Processor::pollParameterNamesChanged()
 {
     namesPollCounter = (namesPollCounter + 1) % 3;
-    return namesPollCounter == 0 && announceNewNames();
+    if (namesPollCounter != 0) return false;
+    if (synthesizer && synthesizer->take_patch_change() && componentHandler)
+        componentHandler->restartComponent(kParamValuesChanged);
+    return announceNewNames();
 }
 
 // The instances of one process share the flag: whoever sees it first counts for all.

@@ -64,8 +64,8 @@ public:
         return sendParameterAutomation(ParamID(synth_id), normalised) == kResultOk;
     }
 
-    // Tells the host when parameters have got other names. The editor calls this with every idle tick; one in
-    // three looks. True when there were new names.
+    // Tells the host when parameters have got other names, and when the user has chosen another patch. The
+    // editor calls this with every idle tick; one in three looks. True when there were new names.
     bool pollParameterNamesChanged();
 
 private:

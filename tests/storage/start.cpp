@@ -65,9 +65,12 @@ TEST_F(Start, ThePreferenceMovesTheUserFolderButNotItself)
     {
         const auto storage = start();
         EXPECT_EQ(storage->user_fx_path, folder / "user/FXSettings");
-        UserDefaults::set_string(*storage, "userDataPath", (folder / "elsewhere").string());
+        folder.write("elsewhere/Mine/Lead.fxp", "");
+        storage->set_user_folder((folder / "elsewhere").string());
+        EXPECT_EQ(storage->patch_list()->entries.size(), 1u);
+        storage->save_midi_mapping("Knobs");
+        EXPECT_NE(folder.read("elsewhere/MIDIMappings/Knobs.ovrmid"), "");
     }
-    folder.write("elsewhere/Mine/Lead.fxp", "");
     const auto storage = start();
     EXPECT_EQ(storage->user_fx_path, folder / "elsewhere/FXSettings");
     EXPECT_EQ(storage->patch_list()->entries.size(), 1u);

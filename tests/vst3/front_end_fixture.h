@@ -23,7 +23,7 @@ public:
     std::map<int, float> values;
     std::vector<std::byte> state;
     std::string host_name;
-    bool scenes_have_outputs = false;
+    bool scenes_have_outputs = false, patch_changed = false;
     int samples = 0;
 
     std::string take_notes()
@@ -93,6 +93,7 @@ public:
     std::vector<std::byte> save_state() override { return state; }
     void load_state(std::vector<std::byte> loaded) override { state = std::move(loaded); }
     DawExtraState& daw_extra_state() override { return extra; }
+    bool take_patch_change() override { return std::exchange(patch_changed, false); }
 
 private:
     template <class... Values> void note(const char* what, Values... values)

@@ -123,6 +123,9 @@ TEST_F(FrontEnd, EveryInstanceTellsItsHostOfNewNames)
     for (int i = 0; i < 6; ++i) told += processor.pollParameterNamesChanged();
     EXPECT_EQ(told, 1);
     EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamTitlesChanged));
+    engine->patch_changed = true;
+    for (int i = 0; i < 6; ++i) processor.pollParameterNamesChanged();
+    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
     other.setParamNormalized(0, 0.5); // works without an editor too
     EXPECT_EQ(other_handler.take(), "restart " + std::to_string(kParamTitlesChanged));
     other.terminate();

@@ -229,6 +229,15 @@ void MSEGModel::create_sine_shape(MSEGStorage& ms, int count)
 
 // ---- Dragging nodes in time
 
+void MSEGModel::start_drag(MSEGStorage& ms)
+{
+    for (MSEGStorage::Segment& segment : ms.segments) {
+        segment.drag_duration = segment.duration;
+        segment.drag_v0 = segment.v0;
+        segment.drag_nv1 = segment.nv1;
+    }
+}
+
 void MSEGModel::snap_segment_duration(MSEGStorage& ms, int index, float delta, float snap, float maximum)
 {
     Segment& segment = ms.segments[index];

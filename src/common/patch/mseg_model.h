@@ -88,7 +88,8 @@ void create_step_sequence(MSEGStorage&, int count);
 void create_sine_shape(MSEGStorage&, int count);
 
 // ---- Dragging nodes in time. A snap above 0 is a grid that the node lands on: the segment's drag_duration
-// collects the unsnapped way, and whoever starts a drag sets it to the duration.
+// collects the unsnapped way.
+void start_drag(MSEGStorage&); // before the first movement: the drag values begin at the segments' own
 void snap_segment_duration(MSEGStorage&, int index, float delta, float snap, float maximum);
 void move_segment_boundary(MSEGStorage&, int index, float delta,
                            float snap); // rebuilds; the neighbour gives way

@@ -122,9 +122,9 @@ struct MSEGStorage
     struct Segment
     {
         float duration = 0.f;
-        float drag_duration = 0.f; // unsnapped while dragged
         float v0 = 0.f;
-        float nv1 = 0.f; // the next segment's v0
+        float nv1 = 0.f;                                          // the next segment's v0
+        float drag_duration = 0.f, drag_v0 = 0.f, drag_nv1 = 0.f; // the same while dragged, before any snap
         float cpduration = 0.f;
         float cpv = 0.f;
         float control_point_ratio = 0.5f;

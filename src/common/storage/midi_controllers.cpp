@@ -5,20 +5,19 @@
 #include "common/storage/factory_configuration.h"
 #include "common/storage/file_names.h"
 #include "common/storage/storage.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 namespace fs = std::filesystem;
 
 namespace
 {
-void save(const std::string& folder, const std::optional<fs::path>& file, const std::string& shown_path,
-          const std::string& text)
+void save(const Messages& messages, const std::string& folder, const std::optional<fs::path>& file,
+          const std::string& shown_path, const std::string& text)
 {
     std::error_code ignored; // writing fails then, too
     fs::create_directories(platform::path_from_utf8(folder), ignored);
     if (file && platform::write_text(*file, text)) return;
-    PlatformDialogs::showError("Unable to save MIDI settings to '" + shown_path + "'!", "Error");
+    messages.show_error("Unable to save MIDI settings to '" + shown_path + "'!", "Error");
 }
 }
 
@@ -64,7 +63,7 @@ void OvrinStorage::load_midi_defaults()
 void OvrinStorage::save_midi_defaults()
 {
     const std::string path = combine_path(user_data_path, "OvrinMIDIDefaults.xml");
-    save(user_data_path, platform::path_from_utf8(path), path,
+    save(messages, user_data_path, platform::path_from_utf8(path), path,
          midi_mapping_file::write_defaults(current_midi_mapping()));
 }
 
@@ -82,10 +81,9 @@ void OvrinStorage::refresh_midi_mapping_list()
             user_midi_mappings.try_emplace(std::move(named->name), std::move(named->mapping));
     }
     if (error)
-        PlatformDialogs::showError(
-            "Experienced file system error when loading MIDI settings. " +
-                std::string(fs::filesystem_error("Cannot read folder", folder, error).what()),
-            "FileSystem Error");
+        messages.show_error("Experienced file system error when loading MIDI settings. " +
+                                std::string(fs::filesystem_error("Cannot read folder", folder, error).what()),
+                            "FileSystem Error");
 }
 
 void OvrinStorage::load_midi_mapping(const std::string& name)
@@ -100,6 +98,6 @@ void OvrinStorage::load_midi_mapping(const std::string& name)
 void OvrinStorage::save_midi_mapping(const std::string& name)
 {
     const auto file = file_in_folder(platform::path_from_utf8(user_midi_mappings_path), name, ".ovrmid");
-    save(user_midi_mappings_path, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
+    save(messages, user_midi_mappings_path, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
          midi_mapping_file::write_named({name, current_midi_mapping()}));
 }

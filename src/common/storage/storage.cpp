@@ -8,7 +8,6 @@
 #include "common/storage/user_defaults.h"
 #include "common/storage/wavetable_loader.h"
 #include "common/wavetable/wavetable_file.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <chrono>
@@ -77,9 +76,23 @@ void OvrinStorage::find_folders(const Folders& folders)
         folders.user.empty() ? platform::path_to_utf8(find_user_folder(module.parent_path())) : folders.user;
     user_default_file_path = user_data_path;
     const std::string chosen = UserDefaults::get_string(*this, "userDataPath", "UNSPEC");
-    if (chosen != "UNSPEC") user_data_path = chosen;
-    user_fx_path = combine_path(user_data_path, "FXSettings");
-    user_midi_mappings_path = combine_path(user_data_path, "MIDIMappings");
+    use_user_folder(chosen == "UNSPEC" ? user_data_path : chosen);
+}
+
+void OvrinStorage::use_user_folder(const std::string& folder)
+{
+    user_data_path = folder;
+    user_fx_path = combine_path(folder, "FXSettings");
+    user_midi_mappings_path = combine_path(folder, "MIDIMappings");
+}
+
+void OvrinStorage::set_user_folder(const std::string& folder)
+{
+    use_user_folder(folder);
+    UserDefaults::set_string(*this, "userDataPath", folder);
+    refresh_wavetable_list();
+    refresh_patch_list();
+    refresh_midi_mapping_list();
 }
 
 // ---- Lists
@@ -120,8 +133,8 @@ static FileList list_files(const OvrinStorage& storage, const char* factory, con
     if (auto text = list.add_folder(platform::path_from_utf8(storage.user_data_path), types); failure.empty())
         failure = std::move(text);
     if (!failure.empty())
-        PlatformDialogs::showError("Experienced file system error when building patches. " + failure,
-                                   "FileSystem Error");
+        storage.messages.show_error("Experienced file system error when building patches. " + failure,
+                                    "FileSystem Error");
     return list;
 }
 
@@ -136,9 +149,9 @@ void OvrinStorage::refresh_wavetable_list()
 {
     FileList list = list_files(*this, "wavetables", "wavetables_3rdparty", {".wt", ".wav"});
     if (list.entries.empty() || list.entries[0].category >= list.first_thirdparty_category)
-        PlatformDialogs::showError("Ovrin was unable to load wavetables from '" + data_path +
-                                       "'. Please reinstall Ovrin!",
-                                   "Ovrin Installation Error");
+        messages.show_error("Ovrin was unable to load wavetables from '" + data_path +
+                                "'. Please reinstall Ovrin!",
+                            "Ovrin Installation Error");
     list.sort_as_wavetables();
     replace(wavetables, std::move(list));
 }
@@ -149,7 +162,8 @@ void OvrinStorage::refresh_wavetable_list()
 void OvrinStorage::load_first_wavetable()
 {
     OscillatorStorage& osc = patch->scene[0].osc[0];
-    if (wavetables->entries.empty() || !load_wavetable_file(wavetables->entries[0].path, osc.wt)) return;
+    if (wavetables->entries.empty() || !load_wavetable_file(wavetables->entries[0].path, osc.wt, messages))
+        return;
     osc.wt.request.cancel();
     osc.wt.current_id = 0;
     copy_text(osc.wavetable_display_name, wavetables->entries[0].name);
@@ -157,8 +171,9 @@ void OvrinStorage::load_first_wavetable()
 
 void OvrinStorage::load_window_wavetable()
 {
-    if (load_wavetable_file(platform::path_from_utf8(data_path + "windows.wt"), window_wavetable)) return;
-    PlatformDialogs::showError(
+    if (load_wavetable_file(platform::path_from_utf8(data_path + "windows.wt"), window_wavetable, messages))
+        return;
+    messages.show_error(
         "Unable to load '" + data_path +
             "windows.wt'. This file is required for Ovrin to work "
             "properly. This occurs when Ovrin is incorrectly installed and its resources are "
@@ -169,6 +184,11 @@ void OvrinStorage::load_window_wavetable()
 void OvrinStorage::perform_queued_wavetable_loads()
 {
     wavetable_loader->control_step();
+}
+
+bool OvrinStorage::awaits_wavetables() const
+{
+    return !wavetable_loader->is_idle();
 }
 
 void OvrinStorage::finish_wavetable_loads()
@@ -193,11 +213,11 @@ void OvrinStorage::export_wavetable_wav(const std::string& name, const Wavetable
     if (!file) error = std::make_error_code(std::errc::invalid_argument);
     const std::string path = file ? platform::path_to_utf8(*file) : name + ".wav";
     if (!file || !platform::write_file(*file, contents, &error)) {
-        PlatformDialogs::showError("Unable to open file " + path + "!" + error.message(), "Wavetable Export");
+        messages.show_error("Unable to open file " + path + "!" + error.message(), "Wavetable Export");
         return;
     }
     refresh_wavetable_list();
-    PlatformDialogs::showInfo("Exported to " + path, "Export Succeeded!");
+    messages.show_info("Exported to " + path, "Export Succeeded!");
 }
 
 // ---- What parameters ask

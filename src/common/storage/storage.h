@@ -4,6 +4,7 @@
 #include "common/dsp/block_size.h"
 #include "common/parameters/parameter.h"
 #include "common/patch/patch.h"
+#include "common/storage/messages.h"
 #include "common/storage/midi_mapping.h"
 #include "common/tuning/tuning_state.h"
 #include "common/wavetable/wavetable.h"
@@ -34,6 +35,8 @@ public:
     OvrinStorage() : OvrinStorage(Folders{}) {}
     explicit OvrinStorage(const Folders&);
     ~OvrinStorage();
+
+    Messages messages; // to the user of this instance
 
     OvrinPatch& get_patch() override { return *patch; }
     const OvrinPatch& get_patch() const { return *patch; }
@@ -68,7 +71,8 @@ public:
 
     // ---- Folders, with the system's separators; data_path ends with one. Changed by the UI thread only.
     std::string data_path, user_data_path, user_default_file_path, user_fx_path, user_midi_mappings_path;
-    std::string installed_path; // of the plug-in's module
+    std::string installed_path;               // of the plug-in's module
+    void set_user_folder(const std::string&); // for good: kept as a preference, and the lists are read anew
 
     // ---- Patches and wavetables on disk. A list never changes for whoever holds it; its indices are good
     // for it alone. Refreshing reads the folders again and puts a new one in its place.
@@ -82,7 +86,9 @@ public:
     // file, and the control step puts the tables in place.
     Wavetable window_wavetable;            // size 0 when it is missing
     void perform_queued_wavetable_loads(); // by the control step; never waits
-    void finish_wavetable_loads();         // for offline rendering: waits until every wish is fulfilled
+    bool awaits_wavetables() const;
+    void
+    finish_wavetable_loads(); // waits until every wish is fulfilled, while nobody else does control steps
     void export_wavetable_wav(const std::string& name, const Wavetable&);
 
     // ---- MIDI controllers
@@ -115,6 +121,7 @@ public:
 
 private:
     void find_folders(const Folders&);
+    void use_user_folder(const std::string&);
     void load_first_wavetable();
     void load_window_wavetable();
     void replace(std::shared_ptr<const FileList>& list, FileList&& next);

@@ -4,7 +4,6 @@
 #include "common/base/text.h"
 #include "common/storage/storage.h"
 #include "common/storage/user_defaults_file.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <map>
@@ -21,15 +20,15 @@ std::mutex table_mutex;                // over the tables below; never held whil
 std::map<std::string, Entries> tables; // by the folder of the file
 
 // Tells the user about a file from another version.
-Contents read_file(const std::string& path)
+Contents read_file(const OvrinStorage& storage)
 {
-    const fs::path file = platform::path_from_utf8(path);
+    const fs::path file = platform::path_from_utf8(UserDefaults::file_path(storage));
     std::error_code ignored;
     if (!fs::exists(file, ignored)) return {Entries(), {}};
     const auto text = platform::read_text(file);
     Contents contents = text ? read(*text) : Contents();
     if (!contents.other_version.empty())
-        PlatformDialogs::showError(
+        storage.messages.show_error(
             "This version of Ovrin only reads version 1 defaults. You user defaults version is " +
                 contents.other_version + ". Defaults ignored",
             "File Version Error");
@@ -53,7 +52,7 @@ bool update(const OvrinStorage& storage, std::string_view key, std::string_view 
 {
     const std::lock_guard change(change_mutex);
     const std::string path = UserDefaults::file_path(storage);
-    const Contents contents = read_file(path); // with what other programs have changed since
+    const Contents contents = read_file(storage); // with what other programs have changed since
     Entries entries = contents.entries.value_or(Entries());
     entries.insert_or_assign(std::string(key), Entry{std::string(value), type});
     {
@@ -64,8 +63,8 @@ bool update(const OvrinStorage& storage, std::string_view key, std::string_view 
     std::error_code ignored; // writing fails then, too
     fs::create_directories(file.parent_path(), ignored);
     if ((contents.entries || keep_copy(file)) && platform::write_text(file, write(entries))) return true;
-    PlatformDialogs::showError("Unable to open defaults file '" + path + "' for writing.",
-                               "Defaults Not Saved");
+    storage.messages.show_error("Unable to open defaults file '" + path + "' for writing.",
+                                "Defaults Not Saved");
     return false;
 }
 
@@ -76,7 +75,7 @@ template <typename Look> void look_up(const OvrinStorage& storage, std::string_v
     auto table = tables.find(storage.user_default_file_path);
     if (table == tables.end()) {
         lock.unlock();
-        auto entries = read_file(UserDefaults::file_path(storage)).entries.value_or(Entries());
+        auto entries = read_file(storage).entries.value_or(Entries());
         lock.lock();
         table = tables.emplace(storage.user_default_file_path, std::move(entries)).first;
     }

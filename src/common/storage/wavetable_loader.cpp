@@ -4,16 +4,15 @@
 #include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 #include "common/wavetable/wavetable_file.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <algorithm>
 #include <chrono>
 
-bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table)
+bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table, const Messages& messages)
 {
     const WavetableFile file = read_wavetable_file(path);
-    if (!file.error.empty()) PlatformDialogs::showError(file.error, file.error_title);
+    if (!file.error.empty()) messages.show_error(file.error, file.error_title);
     return !file.samples.empty() && table.build_from_data(file.samples, file.header, file.append_silence);
 }
 
@@ -131,6 +130,7 @@ void WavetableLoader::load(Delivery& delivery, WavetableRequest& request)
         path = entries[wish.id].path;
         delivery.name = entries[wish.id].name;
     }
-    delivery.state =
-        !path.empty() && load_wavetable_file(path, delivery.table) ? Delivery::loaded : Delivery::free;
+    delivery.state = !path.empty() && load_wavetable_file(path, delivery.table, storage.messages)
+                         ? Delivery::loaded
+                         : Delivery::free;
 }

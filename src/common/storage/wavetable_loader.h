@@ -9,6 +9,7 @@
 #include <string>
 #include <thread>
 
+class Messages;
 class OvrinStorage;
 
 // Gives the oscillators the wavetables that they are asked to play. Its thread reads the files and builds the
@@ -20,7 +21,8 @@ public:
     ~WavetableLoader();
 
     void control_step();
-    void finish(); // runs control steps until every wish is fulfilled or refused; while nobody else does
+    bool is_idle(); // every wish is fulfilled or refused
+    void finish();  // runs control steps until then; while nobody else does
 
 private:
     // The way of one oscillator's next table. The thread owns everything in it while it is free or loading,
@@ -44,7 +46,6 @@ private:
 
     static constexpr int count = n_scenes * n_oscs;
     OscillatorStorage& oscillator(int n);
-    bool is_idle();
     void place(Delivery&, OscillatorStorage&);
     void run();
     void load(Delivery&, WavetableRequest&);
@@ -57,4 +58,4 @@ private:
 };
 
 // Reads a file into a table that nobody plays. False, with the table as it was, after telling the user why.
-bool load_wavetable_file(const std::filesystem::path&, Wavetable&);
+bool load_wavetable_file(const std::filesystem::path&, Wavetable&, const Messages&);

@@ -1,0 +1,83 @@
+// What an editor asks of the engine, and what it is told.
+#include "player.h"
+
+#include "common/storage/file_list.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr const char* seven_steps = "seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n";
+
+// A player with an editor that keeps its messages and answers later, or never.
+struct PlayerWithEditor : Player
+{
+    std::vector<Messages::Message> told;
+
+    PlayerWithEditor()
+    {
+        synth.set_processing(false); // patches load at once
+        synth.storage.messages.set_receiver([this](Messages::Message message) { told.push_back(message); });
+    }
+    void save(const char* name, const char* scale = "")
+    {
+        patch.name = name;
+        patch.category = "Mine";
+        patch.patch_tuning.tuning_stored = *scale != 0;
+        patch.patch_tuning.tuning_contents = scale;
+        synth.save_patch();
+    }
+    void load(const char* name)
+    {
+        synth.request_patch_file((folder.path() / "Mine" / (std::string(name) + ".fxp")).string());
+    }
+};
+}
+
+TEST(Editor, IsAskedAndNobodyWaits)
+{
+    PlayerWithEditor player;
+    const OvrinStorage& storage = player.synth.storage;
+
+    // Another patch of the same name
+    player.save("Lead");
+    EXPECT_TRUE(player.synth.patch_file_exists());
+    const std::string first = player.folder.read("Mine/Lead.fxp");
+    player.set(player.patch.scene[0].octave, 2);
+    player.save("Lead");
+    EXPECT_EQ(player.folder.read("Mine/Lead.fxp"), first);
+    player.set(player.patch.scene[0].octave, -3);
+    ASSERT_EQ(player.told.size(), 1u);
+    player.told[0].answer(true);
+    player.load("Lead");
+    EXPECT_EQ(player.patch.scene[0].octave.value.i, 2) << "as it was when the user saved it";
+
+    // Patches that would change the user's tuning
+    player.save("Tuned", seven_steps);
+    player.save("Plain");
+    EXPECT_FALSE((player.patch.name = "Other", player.synth.patch_file_exists()));
+    player.synth.storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
+    player.told.clear();
+    player.load("Tuned");
+    player.load("Plain");
+    EXPECT_EQ(player.patch.name, "Plain");
+    ASSERT_EQ(player.told.size(), 1u);
+    player.told[0].answer(true);
+    EXPECT_EQ(storage.notes_in_scale(), 2) << "that patch is gone";
+    player.load("Tuned");
+    player.told[1].answer(true);
+    EXPECT_EQ(storage.notes_in_scale(), 7);
+    EXPECT_TRUE(player.folder.messages.empty()) << "all went to the editor";
+}
+
+TEST(Editor, StopsAScene)
+{
+    Player player;
+    player.set(player.patch.scenemode, sm_dual);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.05f);
+    player.synth.stop_scene(0);
+    player.play(0.05f);
+    EXPECT_EQ(player.synth.editor.voice_count, 1);
+    EXPECT_LT(player.level(player.scene_heard[0]), 0.1f * player.level(player.scene_heard[1]));
+}
