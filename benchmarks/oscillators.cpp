@@ -62,11 +62,33 @@ const Case played[] = {
     {{"string_high", ot_string}, {.pitch = 115.f, .drift = 0.f}},
     {{"string_in_noise", ot_string, {{0, 7}}}, {.drift = 0.f}},
     {{"string_in_pink_noise", ot_string, {{0, 8}}}, {.drift = 0.f}},
+    {{"twist_waveforms", ot_twist, {{0, 0}}}},
+    {{"twist_waveshaper", ot_twist, {{0, 1}}}},
+    {{"twist_fm", ot_twist, {{0, 2}}}},
+    {{"twist_formant", ot_twist, {{0, 3}}}},
+    {{"twist_harmonic", ot_twist, {{0, 4}}}},
+    {{"twist_wavetable", ot_twist, {{0, 5}}}},
+    {{"twist_chords", ot_twist, {{0, 6}}}},
+    {{"twist_speech", ot_twist, {{0, 7}}}},
+    {{"twist_granular_cloud", ot_twist, {{0, 8}}}},
+    {{"twist_filtered_noise", ot_twist, {{0, 9}}}},
+    {{"twist_particle_noise", ot_twist, {{0, 10}}}},
+    {{"twist_string", ot_twist, {{0, 11}}}},
+    {{"twist_modal", ot_twist, {{0, 12}}}},
+    {{"twist_kick", ot_twist, {{0, 13}}}},
+    {{"twist_snare", ot_twist, {{0, 14}}}},
+    {{"twist_hi_hat", ot_twist, {{0, 15}}}},
+    {{"twist_bent", ot_twist, {{0, 2}}}, {.fm_depth = 0.3f}},
 };
 
 const Case started[] = {
-    {{"classic", ot_classic}}, {{"wavetable", ot_wavetable}}, {{"window", ot_window}},
-    {{"fm3", ot_fm3}},         {{"string", ot_string}},       {{"string_low", ot_string}, {.pitch = 12.f}},
+    {{"classic", ot_classic}},
+    {{"wavetable", ot_wavetable}},
+    {{"window", ot_window}},
+    {{"fm3", ot_fm3}},
+    {{"string", ot_string}},
+    {{"string_low", ot_string}, {.pitch = 12.f}},
+    {{"twist_fm_low", ot_twist, {{0, 2}}}, {.pitch = 24.f}},
 };
 
 bool has_unison(const Parameter& last)

@@ -9,6 +9,7 @@
 #include "common/oscillators/sample_hold_oscillator.h"
 #include "common/oscillators/sine_oscillator.h"
 #include "common/oscillators/string_oscillator.h"
+#include "common/oscillators/twist_oscillator.h"
 #include "common/oscillators/wavetable_oscillator.h"
 #include "common/oscillators/window_oscillator.h"
 #include "common/patch/slot_types.h"
@@ -49,7 +50,7 @@ constexpr Type types[n_osc_types] = {
     made_of<SampleAndHoldOscillator>, made_of<AudioInputOscillator>, made_of<FM3Oscillator>,
     made_of<FM2Oscillator>,           made_of<WindowOscillator>,     made_of<ModernOscillator>,
     made_of<StringOscillator>,
-    made_of<SilentOscillator>, // twist
+    made_of<TwistOscillator>,
     made_of<SilentOscillator>, // alias
 };
 

@@ -8,9 +8,9 @@
 //    members that begin as a new note does. fm_engine.h is an example; building_blocks.h has what most of
 //    them need. It may not own memory: a voice builds it in place while it plays.
 // 2. Enter it in the table of registry.cpp, at the number that patches store.
-// 3. Show in tests/engines what a musician would notice of it, with EnginePlayer of tests/support, which
-// plays one
-//    engine alone.
+// 3. Name what it makes of the controls in the table of twist_controls.cpp.
+// 4. Show in tests/engines what a musician would notice of it. EnginePlayer of tests/support plays one engine
+//    alone.
 
 namespace quenna
 {

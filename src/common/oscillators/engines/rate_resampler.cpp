@@ -1,0 +1,63 @@
+#include "common/oscillators/engines/rate_resampler.h"
+
+#include "common/dsp/lanes.h"
+#include "common/oscillators/engines/building_blocks.h"
+
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace quenna
+{
+namespace
+{
+// A Lanczos kernel of eight samples, for every fraction between two of them. The last row, for a whole
+// sample, is the first one moved by one: so there is always a next row to go towards.
+constexpr int steps = 1024;
+struct Kernels
+{
+    alignas(16) float rows[steps + 1][8];
+
+    Kernels()
+    {
+        for (int row = 0; row <= steps; ++row)
+            for (int tap = 0; tap < 8; ++tap) {
+                const double x = std::numbers::pi * (tap - 3 - double(row) / steps);
+                const double kernel =
+                    std::fabs(x) < 1e-7 ? 1. : 4. * std::sin(x) * std::sin(x / 4.) / (x * x);
+                rows[row][tap] = float(std::fabs(x) < 4. * std::numbers::pi ? kernel : 0.);
+            }
+    }
+};
+const Kernels kernels;
+}
+
+EngineRateResampler::EngineRateResampler(double output_rate)
+    : step(std::min(sample_rate / output_rate, longest_step))
+{
+}
+
+void EngineRateResampler::read_block(float* main, float* second)
+{
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+        const double place = position + i * step;
+        const int whole = int(place);
+        const float row = float(place - whole) * float(steps);
+        const int lower = std::min(int(row), steps - 1);
+        const float *a = kernels.rows[lower], *b = kernels.rows[lower + 1];
+        const f4 share = row - float(lower);
+        const f4 first = f4::load(a) + share * (f4::load(b) - f4::load(a));
+        const f4 last = f4::load(a + 4) + share * (f4::load(b + 4) - f4::load(a + 4));
+        const float *x = out + whole - behind, *y = aux + whole - behind;
+        main[i] = sum(first * f4::load_unaligned(x) + last * f4::load_unaligned(x + 4));
+        second[i] = sum(first * f4::load_unaligned(y) + last * f4::load_unaligned(y + 4));
+    }
+    position += BLOCK_SIZE_OVERSAMPLED * step;
+
+    const int done = int(position) - behind;
+    std::copy(out + done, out + count, out);
+    std::copy(aux + done, aux + count, aux);
+    count -= done;
+    position -= done;
+}
+}

@@ -1,0 +1,143 @@
+#include "../support/oscillator_player.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+// The oscillator around the engines.
+
+namespace
+{
+enum TwistControl
+{
+    engine,
+    harmonics,
+    timbre,
+    morph,
+    aux_mix,
+    lpg_response,
+    lpg_decay
+};
+
+std::vector<float> play(OscillatorPlayer& player, float note, double rate, double seconds)
+{
+    player.storage.set_samplerate(float(rate / 2.));
+    player.start(note);
+    player.play(note, int(seconds * rate / BLOCK_SIZE_OVERSAMPLED));
+    return player.left;
+}
+
+struct Heard
+{
+    double cents, level, brightness;
+};
+
+// Brightness: the frequency of a sine whose slope is as steep, in Hz.
+Heard listen(const std::vector<float>& signal, double frequency, double rate)
+{
+    std::vector<float> slope;
+    for (size_t i = 1; i < signal.size(); ++i) slope.push_back(signal[i] - signal[i - 1]);
+    const double steepness = std::min(0.5 * rms(slope) / rms(signal), 1.);
+    return {1200. * std::log2(measure_frequency(signal, frequency, rate) / frequency), rms(signal),
+            std::asin(steepness) * rate / std::numbers::pi};
+}
+
+TEST(Twist, EnginesSoundAlikeAtEveryRate)
+{
+    const struct
+    {
+        Sound sound;
+        double note; // of the partial that is measured
+        Heard heard;
+    } cases[] = {
+        {{"two-operator FM", ot_twist, {{engine, 2}, {timbre, -1.f}}}, 69., {4.61, 0.424, 441.}},
+        {{"its sub-octave", ot_twist, {{engine, 2}, {timbre, -1.f}, {aux_mix, 1.f}}},
+         57.,
+         {4.61, 0.424, 221.}},
+    };
+    for (const auto& c : cases)
+        for (const double rate : {88200., 96000., 192000.}) {
+            OscillatorPlayer player(c.sound);
+            const Heard heard = listen(play(player, 69.f, rate, 0.5), frequency_of(c.note), rate);
+            const std::string what = std::string(c.sound.name) + " at " + std::to_string(int(rate / 2.));
+            EXPECT_NEAR(heard.cents, c.heard.cents, 0.1) << what;
+            EXPECT_NEAR(heard.level, c.heard.level, 0.01 * c.heard.level) << what;
+            EXPECT_NEAR(heard.brightness, c.heard.brightness, 0.02 * c.heard.brightness) << what;
+        }
+}
+
+TEST(Twist, ControlsAreNamedByTheEngine)
+{
+    const struct
+    {
+        int engine;
+        std::array<const char*, 4> names;
+        std::array<bool, 3> bipolar;
+        const char* panned;
+    } cases[] = {
+        {0, {"Detune", "Square Shape", "Saw Shape", "Sync Mix"}, {true, true, true}, "Main<>Sync Pan"},
+        {7, {"Speak", "Species", "Segment", "Raw Mix"}, {false, true, false}, "Main<>Raw Pan"},
+        {15,
+         {"Tone<>Noise", "Low Cut", "Decay Time", "Variation Mix"},
+         {true, false, false},
+         "Main<>Variation Pan"},
+    };
+    OscillatorPlayer player(ot_twist);
+    auto& p = player.slot.p;
+    for (const auto& c : cases) {
+        p[engine].value.i = c.engine;
+        p[aux_mix].extend_range = false;
+        for (int i = 0; i < 4; ++i) EXPECT_EQ(p[harmonics + i].get_label(), c.names[i]);
+        for (int i = 0; i < 3; ++i) EXPECT_EQ(p[harmonics + i].is_bipolar(), c.bipolar[i]) << c.names[i];
+        EXPECT_FALSE(p[aux_mix].is_bipolar());
+        p[aux_mix].extend_range = true;
+        EXPECT_EQ(p[aux_mix].get_label(), c.panned);
+        EXPECT_TRUE(p[aux_mix].is_bipolar());
+    }
+    EXPECT_TRUE(p[lpg_decay].is_deactivated());
+    p[lpg_response].deactivated = false;
+    EXPECT_FALSE(p[lpg_decay].is_deactivated());
+    EXPECT_EQ(p[lpg_decay].get_deactivation_driver(), &p[lpg_response]);
+}
+
+TEST(Twist, PansTheTwoSoundsOrMixesThem)
+{
+    OscillatorPlayer player({"FM", ot_twist, {{engine, 2}, {aux_mix, 0.5f}}});
+    player.slot.p[aux_mix].extend_range = true;
+    player.stereo = true;
+    play(player, 69.f, player.rate, 0.5);
+    const double a = 441.174;
+    // The second sound is the only one with an octave below.
+    const double left = partial(player.left, a / 2.).amplitude,
+                 right = partial(player.right, a / 2.).amplitude;
+    EXPECT_NEAR(left / right, 1. / 3., 0.01);
+}
+
+TEST(Twist, StrikesSoundWithTheNoteHoweverLowItIs)
+{
+    for (const float note : {12.f, 36.f, 96.f}) {
+        OscillatorPlayer player({"FM", ot_twist, {{engine, 2}, {lpg_response, 1.f}, {lpg_decay, 0.2f}}});
+        player.slot.p[lpg_response].deactivated = false;
+        player.slot.retrigger.value.b = false;
+        play(player, note, player.rate, 1.);
+        const std::vector<float> start(player.left.begin(), player.left.begin() + 9600),
+            end(player.left.end() - 9600, player.left.end());
+        EXPECT_GT(rms(start), 0.05) << note;
+        EXPECT_LT(rms(end), 0.01 * rms(start)) << note;
+    }
+}
+
+TEST(Twist, AnotherOscillatorBendsThePitch)
+{
+    // A constant input is a constant interval: 137 semitones by the depth, which is squared.
+    std::array<float, BLOCK_SIZE_OVERSAMPLED> up;
+    up.fill(0.1f);
+    OscillatorPlayer player({"FM", ot_twist, {{engine, 2}, {timbre, -1.f}}});
+    player.fm_source = up.data();
+    player.fm_depth = 0.5f;
+    play(player, 57.f, player.rate, 0.5);
+    const double amount = (143.5 - 18.) * 0.00464684, semitones = 13.7 * 1.05 * amount * (amount - 0.05);
+    const double bent = frequency_of(57. + 0.0462 + semitones);
+    EXPECT_NEAR(measure_frequency(player.left, bent) / bent, 1., 1e-3);
+}
+}
