@@ -29,31 +29,56 @@ std::vector<float> play(OscillatorPlayer& player, float note, double rate, doubl
 
 struct Heard
 {
-    double cents, level, brightness;
+    double cents, amplitude;  // of one partial
+    double level, brightness; // of everything: rms, and the frequency of a sine that is as steep
 };
 
-// Brightness: the frequency of a sine whose slope is as steep, in Hz.
 Heard listen(const std::vector<float>& signal, double frequency, double rate)
 {
     std::vector<float> slope;
     for (size_t i = 1; i < signal.size(); ++i) slope.push_back(signal[i] - signal[i - 1]);
     const double steepness = std::min(0.5 * rms(slope) / rms(signal), 1.);
-    return {1200. * std::log2(measure_frequency(signal, frequency, rate) / frequency), rms(signal),
+    const double found = measure_frequency(signal, frequency, rate);
+    return {1200. * std::log2(found / frequency), partial(signal, found, rate).amplitude, rms(signal),
             std::asin(steepness) * rate / std::numbers::pi};
 }
 
+// All engines play 4.6 cents sharp, chords almost in tune.
 TEST(Twist, EnginesSoundAlikeAtEveryRate)
 {
+    constexpr int second = aux_mix;
     const struct
     {
         Sound sound;
-        double note; // of the partial that is measured
+        int note; // of the partial that is looked at
         Heard heard;
     } cases[] = {
-        {{"two-operator FM", ot_twist, {{engine, 2}, {timbre, -1.f}}}, 69., {4.61, 0.424, 441.}},
-        {{"its sub-octave", ot_twist, {{engine, 2}, {timbre, -1.f}, {aux_mix, 1.f}}},
-         57.,
-         {4.61, 0.424, 221.}},
+        {{"square and saw", ot_twist, {{engine, 0}, {timbre, -1.f}}}, 69, {4.61, 0.2127, 0.1941, 2392}},
+        {{"pair in sync", ot_twist, {{engine, 0}, {harmonics, 1.f}, {timbre, -1.f}, {second, 1.f}}},
+         69,
+         {4.61, 0.3823, 0.4039, 2575}},
+        {{"waveshaper", ot_twist, {{engine, 1}}}, 69, {4.61, 0.2472, 0.3551, 2557}},
+        {{"its other folder", ot_twist, {{engine, 1}, {second, 1.f}}}, 69, {4.61, 0.1329, 0.2827, 3289}},
+        {{"two-operator FM", ot_twist, {{engine, 2}, {timbre, -1.f}}}, 69, {4.61, 0.6005, 0.4246, 443}},
+        {{"its sub-octave", ot_twist, {{engine, 2}, {timbre, -1.f}, {second, 1.f}}},
+         57,
+         {4.61, 0.6007, 0.4248, 224}},
+        {{"formants", ot_twist, {{engine, 3}}}, 69, {4.61, 0.3510, 0.2583, 525}},
+        {{"phase distortion", ot_twist, {{engine, 3}, {second, 1.f}}}, 69, {4.61, 0.2326, 0.2765, 4906}},
+        {{"partials", ot_twist, {{engine, 4}, {harmonics, -1.f}, {timbre, -1.f}}},
+         69,
+         {4.61, 0.7743, 0.5475, 443}},
+        {{"organ pipes", ot_twist, {{engine, 4}, {harmonics, -1.f}, {timbre, -1.f}, {second, 1.f}}},
+         69,
+         {4.61, 0.7743, 0.5475, 443}},
+        {{"wavetables", ot_twist, {{engine, 5}}}, 69, {4.61, 0.1741, 0.1841, 2649}},
+        {{"five bits", ot_twist, {{engine, 5}, {second, 1.f}}}, 69, {4.61, 0.1642, 0.1767, 2718}},
+        {{"chord", ot_twist, {{engine, 6}, {harmonics, -1.f}, {timbre, -0.2f}}},
+         69,
+         {1.65, 0.4986, 0.4295, 1536}},
+        {{"its root", ot_twist, {{engine, 6}, {harmonics, -1.f}, {timbre, -0.2f}, {second, 1.f}}},
+         69,
+         {1.15, 0.7646, 0.5954, 1620}},
     };
     for (const auto& c : cases)
         for (const double rate : {88200., 96000., 192000.}) {
@@ -61,6 +86,7 @@ TEST(Twist, EnginesSoundAlikeAtEveryRate)
             const Heard heard = listen(play(player, 69.f, rate, 0.5), frequency_of(c.note), rate);
             const std::string what = std::string(c.sound.name) + " at " + std::to_string(int(rate / 2.));
             EXPECT_NEAR(heard.cents, c.heard.cents, 0.1) << what;
+            EXPECT_NEAR(heard.amplitude, c.heard.amplitude, 0.01 * c.heard.amplitude) << what;
             EXPECT_NEAR(heard.level, c.heard.level, 0.01 * c.heard.level) << what;
             EXPECT_NEAR(heard.brightness, c.heard.brightness, 0.02 * c.heard.brightness) << what;
         }

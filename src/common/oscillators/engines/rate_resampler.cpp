@@ -39,18 +39,23 @@ EngineRateResampler::EngineRateResampler(double output_rate)
 
 void EngineRateResampler::read_block(float* main, float* second)
 {
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
-        const double place = position + i * step;
-        const int whole = int(place);
-        const float row = float(place - whole) * float(steps);
-        const int lower = std::min(int(row), steps - 1);
-        const float *a = kernels.rows[lower], *b = kernels.rows[lower + 1];
-        const f4 share = row - float(lower);
-        const f4 first = f4::load(a) + share * (f4::load(b) - f4::load(a));
-        const f4 last = f4::load(a + 4) + share * (f4::load(b + 4) - f4::load(a + 4));
-        const float *x = out + whole - behind, *y = aux + whole - behind;
-        main[i] = sum(first * f4::load_unaligned(x) + last * f4::load_unaligned(x + 4));
-        second[i] = sum(first * f4::load_unaligned(y) + last * f4::load_unaligned(y + 4));
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        f4 x[4], y[4];
+        for (int k = 0; k < 4; ++k) {
+            const double place = position + (i + k) * step;
+            const int whole = int(place);
+            const float row = float(place - whole) * float(steps);
+            const int lower = std::min(int(row), steps - 1);
+            const float *a = kernels.rows[lower], *b = kernels.rows[lower + 1];
+            const f4 share = row - float(lower);
+            const f4 first = f4::load(a) + share * (f4::load(b) - f4::load(a));
+            const f4 last = f4::load(a + 4) + share * (f4::load(b + 4) - f4::load(a + 4));
+            const float *from_out = out + whole - behind, *from_aux = aux + whole - behind;
+            x[k] = first * f4::load_unaligned(from_out) + last * f4::load_unaligned(from_out + 4);
+            y[k] = first * f4::load_unaligned(from_aux) + last * f4::load_unaligned(from_aux + 4);
+        }
+        sums(x[0], x[1], x[2], x[3]).store(main + i);
+        sums(y[0], y[1], y[2], y[3]).store(second + i);
     }
     position += BLOCK_SIZE_OVERSAMPLED * step;
 

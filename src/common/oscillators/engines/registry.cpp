@@ -1,6 +1,12 @@
 #include "common/oscillators/engines/registry.h"
 
+#include "common/oscillators/engines/additive_engine.h"
+#include "common/oscillators/engines/chord_engine.h"
 #include "common/oscillators/engines/fm_engine.h"
+#include "common/oscillators/engines/grain_engine.h"
+#include "common/oscillators/engines/virtual_analog_engine.h"
+#include "common/oscillators/engines/waveshaping_engine.h"
+#include "common/oscillators/engines/wavetable_engine.h"
 
 #include <algorithm>
 #include <new>
@@ -32,13 +38,13 @@ public:
 
 const EngineType engine_types[engine_count] = {
     // Tones
-    {create<SilentEngine>, 0.8f, 0.8f}, // virtual analog
-    {create<SilentEngine>, 0.7f, 0.6f}, // waveshaping
+    {create<VirtualAnalogEngine>, 0.8f, 0.8f},
+    {create<WaveshapingEngine>, 0.7f, 0.6f},
     {create<FMEngine>, 0.6f, 0.6f},
-    {create<SilentEngine>, 0.7f, 0.6f}, // formant grains
-    {create<SilentEngine>, 0.8f, 0.8f}, // additive
-    {create<SilentEngine>, 0.6f, 0.6f}, // wavetable
-    {create<SilentEngine>, 0.8f, 0.8f}, // chords
+    {create<GrainEngine>, 0.7f, 0.6f},
+    {create<AdditiveEngine>, 0.8f, 0.8f},
+    {create<WavetableEngine>, 0.6f, 0.6f},
+    {create<ChordEngine>, 0.8f, 0.8f},
 
     // Speech
     {create<SilentEngine>, -0.7f, 0.8f},
