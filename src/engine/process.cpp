@@ -6,7 +6,6 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace
 {
@@ -163,8 +162,7 @@ void OvrinSynthesizer::cut_lows(int scene, bool active)
 
     const float note = storage.get_patch().scene_values(scene)[parameter.scene_index].f;
     if (note != cut.note) {
-        const double hertz = 440. * storage.note_to_pitch_ignoring_tuning(note);
-        cut.filter.coeff_highpass(2. * std::numbers::pi * hertz * storage.dsamplerate_inv, 0.4);
+        cut.filter.coeff_highpass(omega_of_note(note, storage.dsamplerate_inv), 0.4);
         cut.note = note;
     }
     cut.filter.process_block(sceneout[scene][0], sceneout[scene][1]);

@@ -231,12 +231,8 @@ private:
         void reset() { filter.reset(), note = std::numeric_limits<float>::quiet_NaN(); }
     };
     std::array<SceneLowCut, n_scenes> lowcut;
-    BlockLinearInterpolator master_gain{BLOCK_SIZE}, fade_gain{BLOCK_SIZE};
-    BlockLinearInterpolator fx_return_level[2] = {BlockLinearInterpolator{BLOCK_SIZE},
-                                                  BlockLinearInterpolator{BLOCK_SIZE}};
-    BlockLinearInterpolator send_level[2][n_scenes] = {
-        {BlockLinearInterpolator{BLOCK_SIZE}, BlockLinearInterpolator{BLOCK_SIZE}},
-        {BlockLinearInterpolator{BLOCK_SIZE}, BlockLinearInterpolator{BLOCK_SIZE}}};
+    BlockLinearInterpolator master_gain, fade_gain;
+    BlockLinearInterpolator fx_return_level[2], send_level[2][n_scenes];
     alignas(16) float send_bus[2][2][BLOCK_SIZE];
 
     // Requests to the control step, from any thread

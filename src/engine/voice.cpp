@@ -11,7 +11,6 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     : storage(storage), scene(storage.get_patch().scene[scene_index]),
       scene_values(storage.get_patch().scene_values(scene_index)), scene_index(scene_index), note(note)
 {
-    for (BlockLinearInterpolator& ramp : ramps) ramp.set_block_size(BLOCK_SIZE_OVERSAMPLED);
     std::copy_n(scene_values, n_scene_params, local_values);
     connect_sources();
 

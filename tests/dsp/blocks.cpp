@@ -55,8 +55,8 @@ TEST(BlockOps, SamplesOf16Bits)
 TEST(BlockLinearInterpolator, EndsAtItsTarget)
 {
     for (const int size : {BLOCK_SIZE, BLOCK_SIZE_OVERSAMPLED}) {
-        BlockLinearInterpolator ramp(size);
-        ramp.set_both(0.f);
+        BlockLinearInterpolator ramp;
+        ramp.restart_at(0.f);
         ramp.set_target(1.f);
         float values[BLOCK_SIZE_OVERSAMPLED], ones[BLOCK_SIZE_OVERSAMPLED];
         ramp.store_block(values, size / 4);
@@ -71,6 +71,22 @@ TEST(BlockLinearInterpolator, EndsAtItsTarget)
     }
 }
 
+TEST(BlockLinearInterpolator, StartsAtItsFirstTarget)
+{
+    BlockLinearInterpolator ramp;
+    for (const float first : {0.7f, 0.3f}) {
+        ramp.set_target_smoothed(first);
+        float values[BLOCK_SIZE];
+        ramp.store_block(values, BLOCK_QUADS);
+        EXPECT_EQ(values[0], first);
+        EXPECT_EQ(values[BLOCK_SIZE - 1], first);
+        ramp.set_target_smoothed(1.f);
+        EXPECT_EQ(ramp.current, first);
+        EXPECT_GT(ramp.target, first);
+        ramp.restart();
+    }
+}
+
 TEST(BlockLinearInterpolator, PansAndFades)
 {
     const float left[4] = {1.f, 1.f, 1.f, 1.f}, right[4] = {10.f, 10.f, 10.f, 10.f};
@@ -78,10 +94,10 @@ TEST(BlockLinearInterpolator, PansAndFades)
     {
         float position, panned_left, panned_right, faded_left, faded_right;
     } cases[] = {{0.f, 1.f, 10.f, 1.f, 1.f}, {1.f, 0.f, 11.f, 10.f, 10.f}, {0.5f, 0.5f, 10.5f, 5.5f, 5.5f}};
-    BlockLinearInterpolator ramp(4);
+    BlockLinearInterpolator ramp;
     for (const auto& c : cases) {
         float l[4], r[4];
-        ramp.set_both(c.position);
+        ramp.restart_at(c.position);
         ramp.pan_2_blocks(left, right, l, r, 1);
         EXPECT_FLOAT_EQ(l[2], c.panned_left);
         EXPECT_FLOAT_EQ(r[2], c.panned_right);
@@ -93,7 +109,7 @@ TEST(BlockLinearInterpolator, PansAndFades)
         EXPECT_FLOAT_EQ(r[2], c.faded_right + 10.f * c.position);
     }
     float l[4], r[4];
-    ramp.set_both(-1.f);
+    ramp.restart_at(-1.f);
     ramp.pan_2_blocks(left, right, l, r, 1);
     EXPECT_FLOAT_EQ(l[0], 11.f);
     EXPECT_FLOAT_EQ(r[0], 0.f);

@@ -151,12 +151,40 @@ TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
     if (mix < 0 || saturates_dry_signal) return;
 
     player.set(mix, 0.f);
-    player.play(200, music);
-    const std::size_t from = player.played;
-    player.play(10, music);
-    for (std::size_t i = 0; i < player.left.size(); ++i) {
-        ASSERT_NEAR(player.left[i], music(0, from + i), 1e-5);
-        ASSERT_NEAR(player.right[i], music(1, from + i), 1e-5);
+    for (const char* when : {"at the first start", "after a stop"}) {
+        const std::size_t from = player.played;
+        player.play(200, music);
+        for (std::size_t i = 0; i < player.left.size(); ++i) {
+            ASSERT_NEAR(player.left[i], music(0, from + i), 1e-5) << when;
+            ASSERT_NEAR(player.right[i], music(1, from + i), 1e-5) << when;
+        }
+        player.effect->reset();
+    }
+}
+
+TEST(EffectGains, StartAtTheirSettings)
+{
+    const struct
+    {
+        int type, gain;
+        float decibels;
+    } cases[] = {{fxt_eq, 9, -24.f},
+                 {fxt_graphic_eq, 11, -24.f},
+
+                 {fxt_distortion, 4, 12.f}};
+    for (const auto& c : cases) {
+        const auto tone = [](int, std::size_t i) {
+            return 0.1 * std::sin(2. * std::numbers::pi * double(i) / 320.);
+        };
+        EffectPlayer player(c.type, {{c.gain, c.decibels}});
+        for (const char* when : {"at the first start", "after a stop"}) {
+            player.play(10, tone);
+            const double first = rms(player.left);
+            player.play(200, tone);
+            player.play(10, tone);
+            EXPECT_NEAR(decibels(first / rms(player.left)), 0., 1.5) << c.type << " " << when;
+            player.effect->reset();
+        }
     }
 }
 

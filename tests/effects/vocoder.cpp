@@ -49,3 +49,10 @@ TEST(Vocoder, OpensTheBandsThatTheSideChainSpeaksIn)
             expect(c.high_right, player.right, high);
         }
 }
+
+TEST(Vocoder, KeepsQuietWhileNobodySpeaks)
+{
+    EffectPlayer player(fxt_vocoder);
+    player.play(20, [](int, std::size_t i) { return sine(440., i); }, [](int, std::size_t) { return 0.; });
+    EXPECT_EQ(peak(player.left), 0.f);
+}

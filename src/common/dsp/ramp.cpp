@@ -3,10 +3,9 @@
 #include "common/dsp/lanes.h"
 
 // Calls body(first sample of the quad, gains of its four samples) for every quad.
-template <class Body>
-static inline void for_ramp(float current, float target, float step, int quads, Body body)
+template <class Body> static inline void for_ramp(float current, float target, int quads, Body body)
 {
-    const f4 per_quad = (target - current) * step;
+    const f4 per_quad = (target - current) / float(quads);
     f4 gain = current + f4(0.25f, 0.5f, 0.75f, 1.f) * per_quad;
     for (int i = 0; i < 4 * quads; i += 4) {
         body(i, gain);
@@ -21,7 +20,7 @@ void BlockLinearInterpolator::multiply_block(float* block, int quads) const
 
 void BlockLinearInterpolator::multiply_block_to(const float* src, float* dst, int quads) const
 {
-    for_ramp(current, target, step, quads,
+    for_ramp(current, target, quads,
              [=](int i, f4 gain) { (f4::load_unaligned(src + i) * gain).store_unaligned(dst + i); });
 }
 
@@ -33,7 +32,7 @@ void BlockLinearInterpolator::multiply_2_blocks(float* left, float* right, int q
 void BlockLinearInterpolator::multiply_2_blocks_to(const float* left, const float* right, float* left_out,
                                                    float* right_out, int quads) const
 {
-    for_ramp(current, target, step, quads, [=](int i, f4 gain) {
+    for_ramp(current, target, quads, [=](int i, f4 gain) {
         (f4::load_unaligned(left + i) * gain).store_unaligned(left_out + i);
         (f4::load_unaligned(right + i) * gain).store_unaligned(right_out + i);
     });
@@ -42,7 +41,7 @@ void BlockLinearInterpolator::multiply_2_blocks_to(const float* left, const floa
 void BlockLinearInterpolator::mac_2_blocks_to(const float* left, const float* right, float* left_out,
                                               float* right_out, int quads) const
 {
-    for_ramp(current, target, step, quads, [=](int i, f4 gain) {
+    for_ramp(current, target, quads, [=](int i, f4 gain) {
         const f4 l = f4::load_unaligned(left_out + i) + f4::load_unaligned(left + i) * gain;
         const f4 r = f4::load_unaligned(right_out + i) + f4::load_unaligned(right + i) * gain;
         l.store_unaligned(left_out + i);
@@ -54,7 +53,7 @@ void BlockLinearInterpolator::fade_2_blocks_to(const float* a_left, const float*
                                                const float* b_right, float* left_out, float* right_out,
                                                int quads) const
 {
-    for_ramp(current, target, step, quads, [=](int i, f4 mix) {
+    for_ramp(current, target, quads, [=](int i, f4 mix) {
         const f4 rest = 1.f - mix;
         const f4 l = f4::load_unaligned(b_left + i) * mix + f4::load_unaligned(a_left + i) * rest;
         const f4 r = f4::load_unaligned(b_right + i) * mix + f4::load_unaligned(a_right + i) * rest;
@@ -65,13 +64,13 @@ void BlockLinearInterpolator::fade_2_blocks_to(const float* a_left, const float*
 
 void BlockLinearInterpolator::store_block(float* dst, int quads) const
 {
-    for_ramp(current, target, step, quads, [=](int i, f4 value) { value.store_unaligned(dst + i); });
+    for_ramp(current, target, quads, [=](int i, f4 value) { value.store_unaligned(dst + i); });
 }
 
 void BlockLinearInterpolator::pan_2_blocks(const float* left, const float* right, float* left_out,
                                            float* right_out, int quads) const
 {
-    for_ramp(current, target, step, quads, [=](int i, f4 pan) {
+    for_ramp(current, target, quads, [=](int i, f4 pan) {
         const f4 l = f4::load_unaligned(left + i), r = f4::load_unaligned(right + i);
         const f4 to_right = max(pan, 0.f), to_left = min(pan, 0.f);
         ((1.f - to_right) * l - to_left * r).store_unaligned(left_out + i);

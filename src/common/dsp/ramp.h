@@ -2,26 +2,38 @@
 
 #include "common/dsp/block_size.h"
 
-// Glides a gain or a value over one block, so that a change never clicks. Set a target once per block,
-// then apply the ramp as often as needed: applying never moves it.
+#include <cmath>
+
+// A gain or another value for each sample of a block. It glides to its target from where the last block
+// ended, so that a change never clicks. Set the target once per block, then apply the ramp as often as
+// needed: applying never moves it. The first target holds at once.
 class BlockLinearInterpolator
 {
 public:
     float target = 0.f;  // reached at the last sample of the block
     float current = 0.f; // where the block starts
 
-    explicit BlockLinearInterpolator(int block_size = BLOCK_SIZE_OVERSAMPLED) { set_block_size(block_size); }
-    void set_block_size(int samples) { step = 4.f / float(samples); }
+    void restart() { is_first = true; }
+    void restart_at(float value) // the first target is glided to from here
+    {
+        current = target = value;
+        is_first = false;
+    }
 
     void set_target(float value)
     {
-        current = target;
+        current = is_first ? value : target;
         target = value;
+        is_first = false;
     }
-    void set_target_smoothed(float value) { set_target(0.25f * value + 0.75f * target); }
-    void set_both(float value) { current = target = value; }
-    void instantize() { current = target; }
+    void set_target_smoothed(float value) // a quarter of the way in each block
+    {
+        set_target(is_first ? value : 0.25f * value + 0.75f * target);
+    }
 
+    bool is_moving() const { return std::fabs(target - current) > 1e-5f; } // by what can be heard
+
+    // A quad is four samples; they make up the whole block.
     void multiply_block(float* block, int quads) const;
     void multiply_block_to(const float* src, float* dst, int quads) const;
     void multiply_2_blocks(float* left, float* right, int quads) const;
@@ -37,5 +49,5 @@ public:
                       int quads) const;
 
 private:
-    float step; // share of the way for every four samples
+    bool is_first = true;
 };

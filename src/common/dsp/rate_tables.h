@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <numbers>
 
 inline constexpr double midi_0_frequency = 8.17579891564371; // Hz; pitches are frequencies divided by it
 
@@ -111,4 +112,14 @@ inline float RateTables::note_to_pitch_inverse(float note) const
 {
     return follows_tuning ? Position(note).between(tuned[latest].inverse)
                           : note_to_pitch_inverse_ignoring_tuning(note);
+}
+
+// Cutoffs in radians per sample, as filters take them.
+inline double omega_of_hertz(double hertz, double samplerate_inv)
+{
+    return 2. * std::numbers::pi * hertz * samplerate_inv;
+}
+inline double omega_of_note(float note, double samplerate_inv) // semitones from 440 Hz
+{
+    return omega_of_hertz(440. * RateTables::note_to_pitch_ignoring_tuning(note), samplerate_inv);
 }

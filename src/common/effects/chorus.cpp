@@ -51,7 +51,7 @@ void ChorusEffect::update_controls()
     delay_target = f4::load(target);
 
     const float amount = std::max(value(feedback), 0.f);
-    feedback_gain.follow(0.5f * amount * amount * amount);
+    feedback_gain.set_target_smoothed(0.5f * amount * amount * amount);
 
     if (is_first_block) delay = delay_target;
     is_first_block = false;

@@ -36,7 +36,7 @@ private:
     DelayLine line;
     f4 delay = 0.f, delay_target = 0.f; // of the four voices, in samples
     double phase = 0.;                  // of the first voice
-    GlidingGain feedback_gain;
+    BlockLinearInterpolator feedback_gain;
     CutPair cuts;
     OutputStage output;
     bool is_first_block = true;

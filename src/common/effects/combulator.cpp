@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 static constexpr float minus_6_db = 0.7937005f;
 
@@ -39,15 +38,15 @@ void CombulatorEffect::init()
     combs.restart();
     upsampler.reset();
     downsampler.reset();
-    for (BlockLag* lags : {pitch, level}) std::fill_n(lags, 3, BlockLag());
-    feedback_lag = noise_lag = tone_lag = pan[0] = pan[1] = {};
-    noise_ramp.set_both(0.f);
+    for (CombControls& comb : controls) comb = {};
+    for (auto* lag : {&feedback_lag, &noise_lag, &tone_lag}) lag->restart();
+    noise_ramp.restart();
     envelope[0] = envelope[1] = 0.f;
     envelope_keep = std::pow(0.01f, storage->samplerate_inv / 0.01f); // 1 % after 5 ms at twice the rate
     gains[0] = gains[1] = 0.f;
     tone_lowpass.reset();
     tone_highpass.reset();
-    mix_ramp.set_both(1.f);
+    mix_ramp.restart();
 }
 
 // Only what has been written since the last time: the memory of a new effect isn't touched before it sounds.
@@ -108,7 +107,7 @@ void CombulatorEffect::tune_combs()
     combs.set_type(filter_comb_positive, comb_long + 1); // only what the combs add
     combs.set_correctly_tuned_combs(storage->get_patch().correctly_tuned_comb_filter);
     for (int i = 0; i < 3; ++i)
-        combs.set(i, pitch[i].next(centre_note + offsets[i]), resonance, *storage, retune);
+        combs.set(i, controls[i].pitch.next(centre_note + offsets[i]), resonance, *storage, retune);
 }
 
 // The first comb is in the middle; the place of the two others scales them in each channel.
@@ -116,14 +115,16 @@ void CombulatorEffect::mix_combs(const FilterTrio::Outputs& filtered, float* lef
 {
     const auto level_of = [this](int i) {
         const float x = limit_range(value(comb_1 + i), 0.f, 2.f);
-        return level[i].next(x * x * x);
+        return controls[i].level.next(x * x * x);
     };
-    const auto place_of = [this](int i) { return 0.5f + 0.5f * pan[i].next(limited_value(pan_2 + i)); };
+    const auto place_of = [this](int i) {
+        return 0.5f + 0.5f * controls[i].place.next(limited_value(pan_2 + i - 1));
+    };
     const auto towards = [](float place) { // 0 to 1
         return std::sqrt(std::max(place * fast_sin_2pi(0.25f * place), 0.f)) / 0.59f;
     };
     const f4 levels(level_of(0), level_of(1), level_of(2), 0.f);
-    const float second = place_of(0), third = place_of(1);
+    const float second = place_of(1), third = place_of(2);
     const f4 targets[] = {levels * f4(1.f, towards(1.f - second), towards(1.f - third), 0.f),
                           levels * f4(1.f, towards(second), towards(third), 0.f)};
 
@@ -145,10 +146,7 @@ void CombulatorEffect::mix_combs(const FilterTrio::Outputs& filtered, float* lef
 void CombulatorEffect::colour(float* left, float* right)
 {
     const float amount = tone_lag.next(limited_value(tone));
-    const auto omega = [this](float note) {
-        return 2. * std::numbers::pi * 440. * storage->note_to_pitch_ignoring_tuning(note) *
-               storage->dsamplerate_inv;
-    };
+    const auto omega = [this](float note) { return omega_of_note(note, storage->dsamplerate_inv); };
     tone_lowpass.coeff_lowpass(omega(43.f + 79.f * std::min(amount, 0.f)), 0.707);
     tone_highpass.coeff_highpass(omega(-57.f + 100.f * std::max(amount, 0.f)), 0.707);
     tone_lowpass.process_block(left, right);

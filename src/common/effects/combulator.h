@@ -3,8 +3,8 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/filter_trio.h"
 
@@ -48,12 +48,16 @@ private:
     FilterTrio combs;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
 
-    BlockLag pitch[3], feedback_lag, noise_lag, tone_lag;
+    struct CombControls
+    {
+        OnePoleLag<float> pitch{lag_per_block}, level{lag_per_block}, place{lag_per_block};
+    };
+    CombControls controls[3];
+    OnePoleLag<float> feedback_lag{lag_per_block}, noise_lag{lag_per_block}, tone_lag{lag_per_block};
     BlockLinearInterpolator noise_ramp;
     float envelope[2] = {}; // of the input, which shapes the noise
     float envelope_keep = 0.f;
-    BlockLag level[3], pan[2];
     f4 gains[2] = {}; // of the combs in each channel
     BiquadFilter tone_lowpass, tone_highpass;
-    BlockLinearInterpolator mix_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator mix_ramp;
 };

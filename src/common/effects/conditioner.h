@@ -60,8 +60,8 @@ private:
     float release_share() const;
 
     PeakBand bass_band, treble_band;
-    BlockLinearInterpolator left_gain{BLOCK_SIZE}, right_gain{BLOCK_SIZE};
-    BlockLinearInterpolator width_ramp{BLOCK_SIZE}, output_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator left_gain, right_gain;
+    BlockLinearInterpolator width_ramp, output_ramp;
     BlockAhead ahead[blocks_ahead];
     int oldest = 0; // of them
     LevelFollower follower;

@@ -7,7 +7,6 @@
 #include "common/storage/storage.h"
 
 #include <cmath>
-#include <numbers>
 
 // clang-format off
 constinit const EffectDescription DistortionEffect::description = {
@@ -42,11 +41,11 @@ void DistortionEffect::init()
     pre_band.restart();
     post_band.restart();
     pre_cut = post_cut = {};
-    drive_ramp.set_both(0.f); // fades in
-    output_ramp.set_both(0.f);
+    drive_ramp.restart();
+    output_ramp.restart();
     last_output = 0.;
     dc_blocker.reset();
-    dc_blocker.coeff_highpass(2. * std::numbers::pi * 5. * storage->dsamplerate_inv, 0.707);
+    dc_blocker.coeff_highpass(omega_of_hertz(5., storage->dsamplerate_inv), 0.707);
     first_decimator.reset();
     second_decimator.reset();
 }
@@ -95,7 +94,7 @@ void DistortionEffect::HighCut::set(bool is_on, float hertz, double rate_inv)
     BiquadFilter::Coefficients c = {.b0 = 1.};
     if (is_on || next != wanted) {
         BiquadFilter design;
-        design.coeff_lowpass_corrected(2. * std::numbers::pi * fast_exp2(next) * rate_inv, 0.707);
+        design.coeff_lowpass_corrected(omega_of_hertz(fast_exp2(next), rate_inv), 0.707);
         c = design.coefficients();
     }
     a1 = c.a1;

@@ -4,8 +4,8 @@
 #include "common/dsp/lanes.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/peak_band.h"
 
 // A waveshaper between two low-passes, with feedback around them, at four times the sample rate. A peaking
@@ -57,7 +57,7 @@ private:
 
     private:
         bool was_on = false;
-        BlockLag octave;
+        OnePoleLag<float> octave{lag_per_block};
         float last_octave = 0.f; // of the coefficients
         d2 a1 = 0., a2 = 0., b0 = 1., b1 = 0., b2 = 0.;
         d2 first = 0., second = 0.; // state
@@ -73,7 +73,7 @@ private:
 
     PeakBand pre_band, post_band;
     HighCut pre_cut, post_cut;
-    BlockLinearInterpolator drive_ramp{BLOCK_SIZE}, output_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator drive_ramp, output_ramp;
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
     BiquadFilter dc_blocker; // "Digital" has no step at zero: it holds the one above or below

@@ -34,14 +34,13 @@ void DualDelayEffect::init()
 {
     line_left.restart(storage->samplerate);
     line_right.restart(storage->samplerate);
-    delay_left.set_rate(0.0001);
-    delay_right.set_rate(0.0001);
-    delay_left.first_run = delay_right.first_run = true;
+    delay_left.restart();
+    delay_right.restart();
     phase = 0.;
     is_rising = true;
     offset = 0.f;
     first_tempo.restart(storage->temposyncratio_inv);
-    for (GlidingGain* gain : {&feedback_gain, &crossfeed_gain, &pan}) gain->restart();
+    for (BlockLinearInterpolator* gain : {&feedback_gain, &crossfeed_gain, &pan}) gain->restart();
     cuts.restart();
     output.restart();
 }
@@ -56,7 +55,10 @@ void DualDelayEffect::move_times()
     const float step = (fast_exp2(value(depth) / 12.f) - 1.f) * float(BLOCK_SIZE);
     offset = 0.99f * offset + (is_rising ? step : -step);
 
-    if (first_tempo.arrives(storage->temposyncratio_inv)) delay_left.first_run = delay_right.first_run = true;
+    if (first_tempo.arrives(storage->temposyncratio_inv)) {
+        delay_left.restart();
+        delay_right.restart();
+    }
 
     const auto samples = [this](int time, float moved) {
         const float wanted = seconds(time) * storage->samplerate + moved - float(DelayLine::latency);
@@ -73,9 +75,9 @@ void DualDelayEffect::update_controls()
         const float x = std::max(value(p), 0.f);
         return x * x * x;
     };
-    feedback_gain.follow(cubed(feedback));
-    crossfeed_gain.follow(cubed(crossfeed));
-    pan.follow(limit_range(value(channel), -1.f, 1.f));
+    feedback_gain.set_target_smoothed(cubed(feedback));
+    crossfeed_gain.set_target_smoothed(cubed(crossfeed));
+    pan.set_target_smoothed(limit_range(value(channel), -1.f, 1.f));
     ringout = echo_ringout_blocks(cubed(feedback) + cubed(crossfeed),
                                   float(std::max(delay_left.value, delay_right.value)));
 

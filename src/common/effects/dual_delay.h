@@ -40,12 +40,12 @@ private:
     void move_times();
 
     DelayLine line_left, line_right;
-    OnePoleLag<double> delay_left, delay_right; // in samples
-    double phase = 0.;                          // of the oscillator that moves the times: up, then down
+    OnePoleLag<double> delay_left{0.0001}, delay_right{0.0001}; // in samples
+    double phase = 0.; // of the oscillator that moves the times: up, then down
     bool is_rising = true;
     float offset = 0.f; // what it adds on the left and takes away on the right, in samples
     FirstTempo first_tempo;
-    GlidingGain feedback_gain, crossfeed_gain, pan;
+    BlockLinearInterpolator feedback_gain, crossfeed_gain, pan;
     CutPair cuts;
     OutputStage output;
     int ringout = 0;

@@ -35,9 +35,9 @@ void BBDEnsembleEffect::init()
     digital.prepare(storage->dsamplerate);
     circuit.prepare(storage->dsamplerate);
     input_filter.reset();
-    const double omega = 2. * pi * 50. * storage->dsamplerate_inv; // a Butterworth filter of fourth order
     for (BiquadFilter& section : feedback_filter) section.reset();
-    feedback_filter[0].coeff_highpass(omega, 1.3065064);
+    const double omega = omega_of_hertz(50., storage->dsamplerate_inv);
+    feedback_filter[0].coeff_highpass(omega, 1.3065064); // the two make a Butterworth filter
     feedback_filter[1].coeff_highpass(omega, 0.5411841);
     output.restart();
     returned = f4::zero();
@@ -68,7 +68,7 @@ void BBDEnsembleEffect::update_filters()
     const float next = std::fabs(glided - wanted) < 0.01f * wanted ? wanted : glided;
     if (next == cutoff_hertz) return;
     cutoff_hertz = next;
-    input_filter.coeff_lowpass(2. * pi * cutoff_hertz * storage->dsamplerate_inv, 0.7071);
+    input_filter.coeff_lowpass(omega_of_hertz(cutoff_hertz, storage->dsamplerate_inv), 0.7071);
     brigades.set_cutoff(cutoff_hertz);
 }
 

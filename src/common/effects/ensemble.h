@@ -1,11 +1,11 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
 #include "common/effects/ensemble/bucket_brigade.h"
 #include "common/effects/ensemble/circuit.h"
 #include "common/effects/ensemble/digital_lines.h"
-#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/fades.h"
 #include "common/effects/shared/output_stage.h"
 
@@ -60,6 +60,6 @@ private:
     float circuit_share = 0.f;
     int present_type = -1;
     SilentChange type_change;
-    BlockLag cutoff_octave;
+    OnePoleLag<float> cutoff_octave{lag_per_block};
     float feedback_gain = 0.f;
 };

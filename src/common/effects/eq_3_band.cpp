@@ -40,8 +40,8 @@ constinit const EffectDescription Eq3BandEffect::description = {
 void Eq3BandEffect::init()
 {
     for (PeakBand& band : bands) band.restart();
-    gain_ramp.set_both(1.f);
-    mix_ramp.set_both(1.f);
+    gain_ramp.restart();
+    mix_ramp.restart();
 }
 
 void Eq3BandEffect::process(float* left, float* right)

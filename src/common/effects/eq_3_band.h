@@ -30,5 +30,5 @@ private:
     static constexpr int n_bands = 3;
 
     PeakBand bands[n_bands];
-    BlockLinearInterpolator gain_ramp{BLOCK_SIZE}, mix_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator gain_ramp, mix_ramp;
 };

@@ -39,7 +39,7 @@ void ExciterEffect::init()
     filtered_tone = no_tone;
     detector = {};
     drive_gain.restart();
-    mix_gain.restart_silent();
+    mix_gain.restart_at(0.f);
 }
 
 void ExciterEffect::update_parameters()
@@ -48,12 +48,13 @@ void ExciterEffect::update_parameters()
     if (new_tone != filtered_tone) {
         const double frequency =
             limit_range(500. * fast_exp2(new_tone * 4.32192809f), 10., 0.48 * storage->dsamplerate);
-        tone_filter.coeff_highpass(2. * pi * frequency * storage->dsamplerate_os_inv, 0.7071);
+        tone_filter.coeff_highpass(omega_of_hertz(frequency, storage->dsamplerate_os_inv), 0.7071);
         filtered_tone = new_tone;
     }
     const float amount = limit_range(value(drive), 0.f, 1.f);
-    drive_gain.follow(8.f * fast_exp2((new_tone - 1.f) * 2.32192809f) * amount * std::sqrt(amount));
-    mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
+    drive_gain.set_target_smoothed(8.f * fast_exp2((new_tone - 1.f) * 2.32192809f) * amount *
+                                   std::sqrt(amount));
+    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
 
     const auto stays = [this](float milliseconds) {
         return fast_exp(-2000.f * float(pi) * storage->samplerate_inv / milliseconds);

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
+#include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/gliding_gain.h"
 #include "common/effects/shared/oversampler.h"
 
 namespace tarndsp
@@ -44,7 +44,7 @@ private:
     BiquadFilter tone_filter;
     float filtered_tone = no_tone; // of the filter's coefficients
     ExciterLevelDetector detector;
-    GlidingGain drive_gain, mix_gain;
+    BlockLinearInterpolator drive_gain, mix_gain;
 
     static constexpr float no_tone = -1.f;
 };

@@ -40,10 +40,10 @@ void FlangerEffect::init()
     }
     position = written = 0;
     phase = 0.;
-    note.first_run = true;
-    feedback_gain = damping = wet_gain = dry_gain = loudness = {};
+    note.restart();
+    for (auto* ramp : {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain})
+        ramp->restart();
     lows = f4::zero();
-    width_gain.restart();
     is_first_block = true;
 }
 
@@ -136,7 +136,7 @@ void FlangerEffect::update_controls()
     static constexpr float parts[4] = {7.f, 8.f, 6.f, 7.f}; // what is summed, less the combs in a sum of them
     const float combs = is_arpeggio() ? 0.f : limit_range(value(count), 1.f, 4.f);
     loudness.set_target(1.f - 0.07f * value(mix) - 1.f / std::sqrt(parts[int_value(mode) & 3] - combs));
-    width_gain.follow(db_to_linear(value(width)) / 3.f);
+    width_gain.set_target_smoothed(db_to_linear(value(width)) / 3.f);
 }
 
 f4 FlangerEffect::Channel::read(int position)
@@ -157,12 +157,15 @@ f4 FlangerEffect::Channel::read(int position)
 // Lanes of what is fed back: left, right.
 void FlangerEffect::run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE])
 {
+    alignas(16) float gain[BLOCK_SIZE], damped[BLOCK_SIZE];
+    feedback_gain.store_block(gain, BLOCK_QUADS);
+    damping.store_block(damped, BLOCK_QUADS);
     f4 lows_now = lows;
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 out = sums(channels[0].read(position), channels[1].read(position), f4::zero(), f4::zero());
-        const f4 driven = clamp(out * feedback_gain.value, -1.f, 1.f);
+        const f4 driven = clamp(out * gain[i], -1.f, 1.f);
         const f4 returned = driven * (1.5f - 0.5f * driven * driven);
-        lows_now += damping.value * (returned - lows_now);
+        lows_now += damped[i] * (returned - lows_now);
 
         alignas(16) float sides[4], fed[4];
         out.store(sides);
@@ -174,8 +177,6 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
         channels[1].line[position] = right[i] - fed[1];
         if (position == 0)
             for (Channel& channel : channels) channel.line[line_size] = channel.line[0]; // reads never wrap
-        feedback_gain.advance();
-        damping.advance();
     }
     lows = lows_now;
     written = std::min(written + BLOCK_SIZE + 1, line_size + 1); // place 0 is written last
@@ -187,9 +188,9 @@ void FlangerEffect::process(float* left, float* right)
     alignas(16) float wet[2][BLOCK_SIZE], wet_level[BLOCK_SIZE], dry_level[BLOCK_SIZE], level[BLOCK_SIZE];
     run_combs(left, right, wet);
 
-    wet_gain.store_block(wet_level);
-    loudness.store_block(level);
-    dry_gain.store_block(dry_level);
+    wet_gain.store_block(wet_level, BLOCK_QUADS);
+    loudness.store_block(level, BLOCK_QUADS);
+    dry_gain.store_block(dry_level, BLOCK_QUADS);
     float* sides[2] = {left, right};
     for (int side = 0; side < 2; ++side)
         for (int i = 0; i < BLOCK_SIZE; i += 4) {

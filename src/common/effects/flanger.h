@@ -3,7 +3,6 @@
 #include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/output_stage.h"
-#include "common/effects/shared/value_ramp.h"
 #include "common/effects/shared/zeroed_array.h"
 
 // Four combs for each channel, tuned to notes and swept by an oscillator each. They sound together, or one
@@ -67,9 +66,8 @@ private:
     int written = 0;   // samples of the lines since they were cleared
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
-    LinearValueRamp feedback_gain, damping, wet_gain, dry_gain, loudness;
+    BlockLinearInterpolator feedback_gain, damping, wet_gain, dry_gain, loudness, width_gain;
     f4 lows = 0.f; // of what is fed back on the left and the right
-    GlidingGain width_gain;
     bool is_first_block = true;
     int ringout = 1024;
 };

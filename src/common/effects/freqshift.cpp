@@ -24,12 +24,11 @@ void FreqshiftEffect::init()
 {
     line_left.restart(storage->samplerate);
     line_right.restart(storage->samplerate);
-    delay.set_rate(0.0001);
-    delay.first_run = true;
+    delay.restart();
     first_tempo.restart(storage->temposyncratio_inv);
     in_phase.reset();
     quadrature.reset();
-    feedback_gain = {};
+    feedback_gain.restart();
     wet_gain.restart();
     silent_blocks = long_silent;
 }
@@ -69,7 +68,7 @@ void FreqshiftEffect::Carriers::run(float (&re_blocks)[4][BLOCK_SIZE], float (&i
 void FreqshiftEffect::tune_carriers()
 {
     const float hertz = value(shift) * (slot->p[shift].extend_range ? 1000.f : 10.f);
-    const float left = 2.f * std::numbers::pi_v<float> * hertz * storage->samplerate_inv;
+    const float left = float(omega_of_hertz(hertz, storage->dsamplerate_inv));
     const float right = left * value(right_shift);
     const f4 quarter = 0.5f * std::numbers::pi_v<float>;
     fast_sin_cos(
@@ -82,14 +81,14 @@ void FreqshiftEffect::tune_carriers()
 void FreqshiftEffect::update_controls()
 {
     tune_carriers();
-    if (first_tempo.arrives(storage->temposyncratio_inv)) delay.first_run = true;
+    if (first_tempo.arrives(storage->temposyncratio_inv)) delay.restart();
     const float samples = seconds(time) * storage->samplerate - float(DelayLine::latency);
     delay.new_value(limit_range(samples, 0.f, line_left.longest));
 
     const float amount = std::max(value(feedback), 0.f);
     feedback_gain.set_target(amount * amount * amount);
     ringout = echo_ringout_blocks(feedback_gain.target, float(delay.value));
-    wet_gain.follow(value(mix));
+    wet_gain.set_target_smoothed(value(mix));
 }
 
 void FreqshiftEffect::process(float* left, float* right)
@@ -111,7 +110,7 @@ void FreqshiftEffect::process(float* left, float* right)
     quadrature.filter_block(im[0], im[1], BLOCK_SIZE);
 
     alignas(16) float wet[2][BLOCK_SIZE], returned[2][BLOCK_SIZE], gain[BLOCK_SIZE];
-    feedback_gain.store_block(gain);
+    feedback_gain.store_block(gain, BLOCK_QUADS);
     for (int side = 0; side < 2; ++side) {
         const float* in = side == 0 ? left : right;
         for (int i = 0; i < BLOCK_SIZE; i += 4) {

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "common/dsp/lanes.h"
+#include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/echoes.h"
-#include "common/effects/shared/gliding_gain.h"
-#include "common/effects/shared/value_ramp.h"
 
 // Moves every frequency by the same number of hertz. The shifter lies in the loop of a delay, so that echoes
 // climb or fall.
@@ -48,11 +47,10 @@ private:
     void tune_carriers();
 
     DelayLine line_left, line_right;
-    OnePoleLag<double> delay; // in samples
+    OnePoleLag<double> delay{0.0001}; // in samples
     FirstTempo first_tempo;
     Carriers carriers;
     HalfbandResampler in_phase{6, true}, quadrature{6, true};
-    LinearValueRamp feedback_gain;
-    GlidingGain wet_gain;
+    BlockLinearInterpolator feedback_gain, wet_gain;
     int ringout = 0;
 };

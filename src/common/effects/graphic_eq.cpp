@@ -29,7 +29,7 @@ constinit const EffectDescription GEQ11Effect::description = {
 void GEQ11Effect::init()
 {
     for (PeakBand& band : bands) band.restart();
-    gain_ramp.set_both(1.f);
+    gain_ramp.restart();
 }
 
 void GEQ11Effect::process(float* left, float* right)

@@ -20,5 +20,5 @@ private:
     static constexpr int output_gain = n_bands;
 
     PeakBand bands[n_bands];
-    BlockLinearInterpolator gain_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator gain_ramp;
 };

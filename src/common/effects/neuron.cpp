@@ -64,7 +64,7 @@ void NeuronEffect::init()
     dc_blocker.coeff_highpass(35. * storage->dsamplerate_inv, 0.707);
     make_up.restart();
     side_gain.restart();
-    output_gain.restart_silent();
+    output_gain.restart_at(0.f);
     is_first_block = true;
 }
 
@@ -102,9 +102,9 @@ void NeuronEffect::update_parameters()
     is_first_block = false;
 
     const float bias_loss = fast_exp2(7.5f * fast_log2(percent(bias)));
-    make_up.follow((6.f * bias_loss + 0.9f) * (fast_exp(-0.11898f * decibels) + 1.f));
-    side_gain.follow(db_to_linear(limit_range(value(width), -48.f, 48.f)));
-    output_gain.follow(db_to_linear(limit_range(value(gain), -48.f, 48.f)));
+    make_up.set_target_smoothed((6.f * bias_loss + 0.9f) * (fast_exp(-0.11898f * decibels) + 1.f));
+    side_gain.set_target_smoothed(db_to_linear(limit_range(value(width), -48.f, 48.f)));
+    output_gain.set_target_smoothed(db_to_linear(limit_range(value(gain), -48.f, 48.f)));
 }
 
 // For a loop that waits for its result: shorter than fast_tanh, and 1e-4 away from it at most.

@@ -2,9 +2,9 @@
 
 #include "common/dsp/biquad.h"
 #include "common/dsp/lanes.h"
+#include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/effect_lfo.h"
-#include "common/effects/shared/gliding_gain.h"
 #include "common/effects/shared/oversampler.h"
 #include "common/effects/shared/zeroed_array.h"
 
@@ -87,7 +87,7 @@ private:
     f4 remembered;
     EffectLfo lfo;
     BiquadFilter dc_blocker;
-    GlidingGain make_up, side_gain, output_gain;
+    BlockLinearInterpolator make_up, side_gain, output_gain;
     bool is_first_block = true;
 };
 }

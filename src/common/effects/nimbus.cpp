@@ -152,6 +152,6 @@ void NimbusEffect::process(float* left, float* right)
     play(left, right);
     alignas(16) float wet_left[BLOCK_SIZE] = {}, wet_right[BLOCK_SIZE] = {};
     if (has_started) outgoing.take_block(wet_left, wet_right);
-    mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
+    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/dsp/macro/rate_converter.h"
+#include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
 #include "common/effects/nimbus/processor.h"
-#include "common/effects/shared/gliding_gain.h"
 
 // Grains, stretches, loops and spectra of what was just played. This class brings the sound to the rate of
 // its processor and back.
@@ -53,5 +53,5 @@ private:
     NimbusProcessor processor;
     Queue incoming, outgoing;
     bool has_started = false; // enough has come back to play on without a gap
-    GlidingGain mix_gain;
+    BlockLinearInterpolator mix_gain;
 };

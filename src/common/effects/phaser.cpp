@@ -57,7 +57,7 @@ void PhaserEffect::init()
     for (Stage& stage : stages) stage = {};
     stage_count = 0;
     returned = 0.;
-    feedback_gain = {.step = 1.f / (blocks_per_update * BLOCK_SIZE)};
+    feedback_gain.restart();
     blocks_to_update = 0;
     output.restart();
 }
@@ -114,12 +114,11 @@ void PhaserEffect::set_stage_count(int wanted)
 void PhaserEffect::update_controls()
 {
     move_lfos();
-    const float sweep_left = lfo_left.output.value * lfo_left.depth.value;
-    const float sweep_right = lfo_right.output.value * lfo_right.depth.value;
+    const float sweep_left = lfo_left.output.current * lfo_left.depth.current;
+    const float sweep_right = lfo_right.output.current * lfo_right.depth.current;
     const double q = std::max(1. + 0.8 * double(value(sharpness)), 0.2);
     const auto omega = [this](float octave) {
-        const double ratio = RateTables::note_to_pitch_ignoring_tuning(12.f * octave);
-        return 2. * std::numbers::pi * 440. * ratio * storage->dsamplerate_inv;
+        return omega_of_note(12.f * octave, storage->dsamplerate_inv);
     };
 
     set_stage_count(limit_range(int_value(count), 1, max_stages));
@@ -133,15 +132,14 @@ void PhaserEffect::update_controls()
         }
         stages[i].tune(omega(octave + sweep * sweep_left), omega(octave + sweep * sweep_right), q);
     }
-    feedback_gain.set_target(0.95f * value(feedback));
 }
 
-template <bool stages_change>
-void PhaserEffect::run_stages(const float* left, const float* right, float* wet_left, float* wet_right)
+template <bool stages_change> void PhaserEffect::run_stages(float* left, float* right)
 {
+    alignas(16) float gain[BLOCK_SIZE];
+    feedback_gain.store_block(gain, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
-        feedback_gain.advance();
-        d2 x = d2(left[i], right[i]) + double(feedback_gain.value) * returned;
+        d2 x = d2(left[i], right[i]) + double(gain[i]) * returned;
         x = max(min(x, 32.), -32.);
         for (int n = 0; n < active_stages; ++n) {
             Stage& s = stages[n];
@@ -156,8 +154,8 @@ void PhaserEffect::run_stages(const float* left, const float* right, float* wet_
                 x = y;
         }
         returned = x;
-        wet_left[i] = float(x.first());
-        wet_right[i] = float(x.second());
+        left[i] = float(x.first());
+        right[i] = float(x.second());
     }
 }
 
@@ -168,12 +166,15 @@ void PhaserEffect::process(float* left, float* right)
         blocks_to_update = blocks_per_update;
     }
     --blocks_to_update;
+    feedback_gain.set_target_smoothed(0.95f * value(feedback));
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    copy_block(left, wet_left, BLOCK_QUADS);
+    copy_block(right, wet_right, BLOCK_QUADS);
     if (stages_change)
-        run_stages<true>(left, right, wet_left, wet_right);
+        run_stages<true>(wet_left, wet_right);
     else
-        run_stages<false>(left, right, wet_left, wet_right);
+        run_stages<false>(wet_left, wet_right);
     output.set(db_to_linear(value(width)), limit_range(value(mix), 0.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -50,14 +50,13 @@ private:
     void update_controls();
     void move_lfos();
     void set_stage_count(int);
-    template <bool stages_change>
-    void run_stages(const float* left, const float* right, float* wet_left, float* wet_right);
+    template <bool stages_change> void run_stages(float* left, float* right);
 
     Stage stages[max_stages];
     int stage_count = 0, active_stages = 0; // as set; with those that still fade
     bool stages_change = false;
     d2 returned = 0.; // what the last sample feeds back
-    LinearValueRamp feedback_gain;
+    BlockLinearInterpolator feedback_gain;
     EffectLfo lfo_left, lfo_right;
     int blocks_to_update = 0;
     OutputStage output;

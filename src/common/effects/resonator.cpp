@@ -37,8 +37,8 @@ void ResonatorEffect::init()
     filters.restart();
     upsampler.reset();
     downsampler.reset();
-    output_ramp.set_both(1.f);
-    mix_ramp.set_both(1.f);
+    output_ramp.restart();
+    mix_ramp.restart();
 }
 
 void ResonatorEffect::process(float* left, float* right)

@@ -2,8 +2,8 @@
 
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/filter_trio.h"
 
 // Three resonant filters side by side, as the body of an instrument has them, with a soft saturation after
@@ -41,7 +41,7 @@ private:
 
     struct Band
     {
-        BlockLag frequency, resonance, gain;
+        OnePoleLag<float> frequency{lag_per_block}, resonance{lag_per_block}, gain{lag_per_block};
         BlockLinearInterpolator gain_ramp;
     };
 
@@ -51,5 +51,5 @@ private:
     Band bands[n_bands];
     FilterTrio filters;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
-    BlockLinearInterpolator output_ramp{BLOCK_SIZE}, mix_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator output_ramp, mix_ramp;
 };

@@ -109,7 +109,7 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
     }
 
     float keep[BLOCK_SIZE];
-    damping_share.store_block(keep);
+    damping_share.store_block(keep, BLOCK_QUADS);
 
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         f4 out[groups][4], all[4], sum_left[4], sum_right[4];
@@ -156,7 +156,7 @@ void Reverb1Effect::run_point(const float* input, float* left, float* right)
 {
     static constexpr float level = 10.529473f; // of them all in each channel
     float keep[BLOCK_SIZE];
-    damping_share.store_block(keep);
+    damping_share.store_block(keep, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         point_damped = point_input + keep[i] * (point_damped - point_input);
         point_input = input[i] - point_damped;

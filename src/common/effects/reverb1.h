@@ -6,7 +6,6 @@
 #include "common/effects/shared/output_stage.h"
 #include "common/effects/shared/peak_band.h"
 #include "common/effects/shared/pre_delay.h"
-#include "common/effects/shared/value_ramp.h"
 
 // Sixteen delay lines, each fed from all, as long as the walls of one of four rooms are apart.
 class Reverb1Effect final : public Effect
@@ -56,7 +55,7 @@ private:
     float point_input = 0.f, point_damped = 0.f;
 
     f4 gain[groups] = {}, next_gain[groups] = {}; // of what goes back into the lines: now, after this block
-    LinearValueRamp damping_share;
+    BlockLinearInterpolator damping_share;
     f4 damped[groups] = {};
     PreDelay pre_delay_line;
 

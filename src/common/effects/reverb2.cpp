@@ -116,9 +116,9 @@ static void read_moving(const BlockRing& ring, int length, float earlier, float 
 void Reverb2Effect::read_ring(float (&out)[4][BLOCK_SIZE])
 {
     alignas(16) float gain[BLOCK_SIZE], from[4], to[4];
-    loop_gain.store_block(gain);
+    loop_gain.store_block(gain, BLOCK_QUADS);
     const f4 places = f4(0.f, 0.25f, 0.5f, 0.75f);
-    (fast_sin_2pi(float(phase) - places) * swing.value).store(from);
+    (fast_sin_2pi(float(phase) - places) * swing.current).store(from);
     phase += 0.25 * BLOCK_SIZE * storage->dsamplerate_inv;
     (fast_sin_2pi(float(phase) - places) * swing.target).store(to);
     phase -= std::floor(phase);
@@ -139,8 +139,8 @@ void Reverb2Effect::read_ring(float (&out)[4][BLOCK_SIZE])
 void Reverb2Effect::damp(float (&blocks)[4][BLOCK_SIZE])
 {
     float high[BLOCK_SIZE], low[BLOCK_SIZE];
-    highs.store_block(high);
-    lows.store_block(low);
+    highs.store_block(high, BLOCK_QUADS);
+    lows.store_block(low, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         f4 x[4];
         for (int k = 0; k < 4; ++k) x[k] = f4::load(blocks[k] + i);
@@ -161,7 +161,7 @@ void Reverb2Effect::process(float* left, float* right)
     alignas(16) float in[BLOCK_SIZE], gain[BLOCK_SIZE];
     pre_delay_line.process(left, right, seconds(pre_delay) * storage->samplerate, in);
 
-    diffusion_gain.store_block(gain);
+    diffusion_gain.store_block(gain, BLOCK_QUADS);
     for (int k = 0; k < 4; ++k) input[k].process(in, samples(input_times[k]), gain);
 
     alignas(16) float handed_on[4][BLOCK_SIZE], blocks[4][BLOCK_SIZE];
@@ -171,7 +171,7 @@ void Reverb2Effect::process(float* left, float* right)
     carry = handed_on[3][BLOCK_SIZE - 1];
     for (int k = 1; k < 4; ++k) add_block(in, handed_on[k - 1], blocks[k], BLOCK_QUADS);
 
-    buildup_gain.store_block(gain);
+    buildup_gain.store_block(gain, BLOCK_QUADS);
     for (int k = 0; k < 4; ++k) {
         sections[k].first.process(blocks[k], samples(section_times[k].first), gain);
         sections[k].second.process(blocks[k], samples(section_times[k].second), gain);

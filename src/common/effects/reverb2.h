@@ -3,7 +3,6 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/output_stage.h"
 #include "common/effects/shared/pre_delay.h"
-#include "common/effects/shared/value_ramp.h"
 
 // A plate: four allpasses spread the input, then a ring of four blocks carries it round, each with two
 // allpasses more, damping of both ends of the spectrum and a delay that slowly moves.
@@ -58,7 +57,7 @@ private:
 
     float scale = 1.f, last_scale = 1.f; // of the room
     bool is_first_block = true;
-    LinearValueRamp loop_gain, diffusion_gain, buildup_gain, highs, lows, swing;
+    BlockLinearInterpolator loop_gain, diffusion_gain, buildup_gain, highs, lows, swing;
     double phase = 0.; // of the movement: a quarter turn between the sections
     OutputStage output;
     int ringout = 0;

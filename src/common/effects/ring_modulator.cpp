@@ -39,7 +39,7 @@ void RingModulatorEffect::init()
     upsampler.reset();
     downsampler.reset();
     cuts.restart();
-    mix_ramp.instantize();
+    mix_ramp.restart();
 }
 
 void RingModulatorEffect::process(float* left, float* right)

@@ -3,8 +3,8 @@
 #include "common/dsp/lanes.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/block_lag.h"
 #include "common/effects/shared/cut_pair.h"
 #include "common/effects/shared/fades.h"
 
@@ -51,8 +51,8 @@ private:
     Carrier carriers[max_voices];
     int voices = 0;
     SilentChange voices_change;
-    BlockLag bias_lag, limit_lag;
+    OnePoleLag<float> bias_lag{lag_per_block}, limit_lag{lag_per_block};
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
     CutPair cuts;
-    BlockLinearInterpolator mix_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator mix_ramp;
 };

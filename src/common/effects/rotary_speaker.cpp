@@ -6,7 +6,6 @@
 #include "common/storage/storage.h"
 
 #include <cmath>
-#include <numbers>
 
 // clang-format off
 constinit const EffectDescription RotarySpeakerEffect::description = {
@@ -49,15 +48,12 @@ static constexpr struct
 void RotarySpeakerEffect::init()
 {
     line.restart(storage->samplerate);
-    const auto omega = [this](double hertz) {
-        return 2. * std::numbers::pi * hertz * storage->dsamplerate_inv;
-    };
     for (BiquadFilter* filter : {&crossover, &bass_filter}) filter->reset();
-    crossover.coeff_lowpass_corrected(omega(800.), 0.707);
-    bass_filter.coeff_lowpass_corrected(omega(200.), 0.707);
+    crossover.coeff_lowpass_corrected(omega_of_hertz(800., storage->dsamplerate_inv), 0.707);
+    bass_filter.coeff_lowpass_corrected(omega_of_hertz(200., storage->dsamplerate_inv), 0.707);
     left_ear = right_ear = {};
-    drive_amount.first_run = true;
-    drive_level = {};
+    drive_amount.restart();
+    drive_level.restart();
     output.restart();
 }
 
@@ -106,7 +102,7 @@ void RotarySpeakerEffect::amplify(const float* left, const float* right, float* 
     const float driven = m.squares_drive ? drive_amount.value * drive_amount.value : drive_amount.value;
     const float louder = drive_amount.value > m.threshold ? (driven - m.threshold) * m.slope + 1.f : 1.f;
     drive_level.set_target(m.gain / louder);
-    drive_level.store_block(level);
+    drive_level.store_block(level, BLOCK_QUADS);
 
     const WaveshaperFunction shape = get_waveshaper_function(type + 1);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
@@ -155,9 +151,9 @@ void RotarySpeakerEffect::process(float* left, float* right)
     alignas(16) float wet[2][BLOCK_SIZE];
     Ear* ears[2] = {&left_ear, &right_ear};
     for (int side = 0; side < 2; ++side) {
-        ears[side]->delay.store_block(ramp);
+        ears[side]->delay.store_block(ramp, BLOCK_QUADS);
         line.read_block(ramp, wet[side]);
-        ears[side]->gain.store_block(ramp);
+        ears[side]->gain.store_block(ramp, BLOCK_QUADS);
         mul_block(wet[side], ramp, wet[side], BLOCK_QUADS);
     }
     line.write_block(highs);

@@ -5,7 +5,6 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/output_stage.h"
-#include "common/effects/shared/value_ramp.h"
 
 // A cabinet with a driven amplifier, a horn that turns above 800 Hz and a slower rotor below. Two ears hear
 // the horn come and go: nearer is earlier, and louder when it points at them.
@@ -36,7 +35,7 @@ private:
 
     struct Ear
     {
-        LinearValueRamp delay, gain; // in samples; of the horn
+        BlockLinearInterpolator delay, gain; // in samples; of the horn
     };
 
     void turn();
@@ -50,6 +49,6 @@ private:
     DelayLine line;
     BiquadFilter crossover, bass_filter;
     OnePoleLag<float> drive_amount;
-    LinearValueRamp drive_level;
+    BlockLinearInterpolator drive_level;
     OutputStage output;
 };

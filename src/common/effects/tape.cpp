@@ -66,8 +66,7 @@ void TapeEffect::process(float* left, float* right)
     copy_block(right, wet_right, BLOCK_QUADS);
 
     magnetise.process(wet_left, wet_right, is_on(drive), [this](float* l, float* r) {
-        tone_control.set_tone(limit_range(value(tone), -1.f, 1.f));
-        tone_control.process(l, r);
+        tone_control.process(l, r, limit_range(value(tone), -1.f, 1.f));
         hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
         hysteresis.process(l, r);
     });
@@ -84,7 +83,7 @@ void TapeEffect::process(float* left, float* right)
         degrade.process(l, r, percent(depth), age, spread);
     });
 
-    mix_gain.follow(percent(mix));
+    mix_gain.set_target_smoothed(percent(mix));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }
 }

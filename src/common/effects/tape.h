@@ -45,6 +45,6 @@ private:
     TapeChew chew;
     TapeDegrade degrade;
     SwitchedSection magnetise, play_back, wear;
-    GlidingGain mix_gain;
+    BlockLinearInterpolator mix_gain;
 };
 }

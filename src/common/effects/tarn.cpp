@@ -32,10 +32,8 @@ void TARNEffect::init()
 void TARNEffect::truculate(float side)
 {
     alignas(16) float thresholds[BLOCK_SIZE], slopes[BLOCK_SIZE];
-    for (int i = 0; i < BLOCK_SIZE; ++i) {
-        thresholds[i] = log2_threshold.get_next_value();
-        slopes[i] = log2_slope.get_next_value();
-    }
+    log2_threshold.store_block(thresholds, BLOCK_QUADS);
+    log2_slope.store_block(slopes, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         fast_exp2(f4::load(thresholds + i)).store(thresholds + i);
         fast_exp2(f4::load(slopes + i)).store(slopes + i);
@@ -53,10 +51,10 @@ void TARNEffect::process(float* left, float* right)
 {
     const float threshold_db = limit_range(value(threshold), -96.f, 0.f);
     const float slope = 1.f / limit_range(value(ratio), 1.f, 20.f);
-    log2_threshold.set_target_value(threshold_db * 0.166096405f);
-    log2_slope.set_target_value(fast_log2(slope));
-    make_up.follow(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
-    mix_gain.follow(limit_range(value(mix), 0.f, 1.f));
+    log2_threshold.set_target_smoothed(threshold_db * 0.166096405f);
+    log2_slope.set_target_smoothed(fast_log2(slope));
+    make_up.set_target_smoothed(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
+    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     oversampler.up(left, right);

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/gliding_gain.h"
 #include "common/effects/shared/oversampler.h"
-#include "common/effects/shared/smoothed_value.h"
 
 namespace tarndsp
 {
@@ -27,12 +26,10 @@ private:
         mix
     };
 
-    static constexpr int glide = 100; // samples
-
     void truculate(float side); // 1 squeezes the upper half of the wave, -1 the lower
 
     Oversampler<2> oversampler;
-    SmoothedValue log2_threshold{glide}, log2_slope{glide};
-    GlidingGain make_up, mix_gain;
+    BlockLinearInterpolator log2_threshold, log2_slope;
+    BlockLinearInterpolator make_up, mix_gain;
 };
 }

@@ -35,7 +35,7 @@ void TreemonsterEffect::init()
     channels[1] = {};
     channels[1].phase = 0.25f;
     detection_cuts.restart();
-    ring_ramp.set_both(1.f);
+    ring_ramp.restart();
     output.restart();
 }
 

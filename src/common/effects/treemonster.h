@@ -56,6 +56,6 @@ private:
     Channel channels[2];
     float attack = 0.f, release = 0.f; // share of the envelope that each sample keeps
     CutPair detection_cuts;
-    BlockLinearInterpolator ring_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator ring_ramp;
     OutputStage output;
 };

@@ -47,8 +47,8 @@ void VocoderEffect::init()
 {
     for (FourBands& group : groups) group = {};
     layout = {};
-    input_ramp.instantize();
-    mix_ramp.instantize();
+    input_ramp.restart();
+    mix_ramp.restart();
 }
 
 void VocoderEffect::process(float* left, float* right)

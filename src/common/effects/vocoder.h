@@ -84,5 +84,5 @@ private:
     static constexpr int max_groups = 5;
     FourBands groups[max_groups];
     Layout layout;
-    BlockLinearInterpolator input_ramp{BLOCK_SIZE}, mix_ramp{BLOCK_SIZE};
+    BlockLinearInterpolator input_ramp, mix_ramp;
 };

@@ -57,8 +57,7 @@ AudioInputOscillator::~AudioInputOscillator()
 
 void AudioInputOscillator::start_note(const NoteStart&)
 {
-    aim_gains();
-    for (auto& gain : gains) gain.instantize();
+    for (auto& gain : gains) gain.restart();
     cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 

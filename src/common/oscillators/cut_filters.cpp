@@ -4,15 +4,7 @@
 #include "common/dsp/block_size.h"
 #include "common/storage/storage.h"
 
-#include <numbers>
-
 static constexpr double q = 0.707;
-
-static double omega_of(const OvrinStorage& storage, float semitones)
-{
-    return storage.note_to_pitch_ignoring_tuning(semitones) * 2. * std::numbers::pi * 440. *
-           storage.dsamplerate_os_inv;
-}
 
 static void run(BiquadFilter& filter, float* left, float* right)
 {
@@ -28,15 +20,16 @@ void CutFilters::init(const OvrinStorage& storage, const Parameter& low_cut, con
 {
     low.coeff_instantize();
     high.coeff_instantize();
-    low.coeff_highpass(low.omega = omega_of(storage, low_cut.value.f), q);
-    high.coeff_lowpass_corrected(high.omega = omega_of(storage, high_cut.value.f), q);
+    low.coeff_highpass(low.omega = omega_of_note(low_cut.value.f, storage.dsamplerate_os_inv), q);
+    high.coeff_lowpass_corrected(high.omega = omega_of_note(high_cut.value.f, storage.dsamplerate_os_inv), q);
 }
 
 void CutFilters::process(const OvrinStorage& storage, const ParameterValue* values, const Parameter& low_cut,
                          const Parameter& high_cut, float* left, float* right)
 {
     auto omega = [&](const Parameter& cut) {
-        return omega_of(storage, limit_range(values[cut.scene_index].f, cut.min_value.f, cut.max_value.f));
+        const float note = limit_range(values[cut.scene_index].f, cut.min_value.f, cut.max_value.f);
+        return omega_of_note(note, storage.dsamplerate_os_inv);
     };
     if (!low_cut.deactivated) {
         if (const double now = omega(low_cut); now != low.omega) low.coeff_highpass(low.omega = now, q);

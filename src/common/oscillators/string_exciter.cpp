@@ -2,10 +2,10 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/phase.h"
+#include "common/dsp/rate_tables.h"
 
 #include <cmath>
 #include <initializer_list>
-#include <numbers>
 
 namespace
 {
@@ -21,7 +21,7 @@ f4 from_start_of_cycle(f4 cycles)
 void StringExciter::start(std::uint64_t seed, double samplerate)
 {
     noise = seed;
-    colour.coeff_lowpass_corrected(2. * std::numbers::pi * 1760. / samplerate, 0.9);
+    colour.coeff_lowpass_corrected(omega_of_hertz(1760., 1. / samplerate), 0.9);
     Block settling;
     render(pink_noise, settling);
 }

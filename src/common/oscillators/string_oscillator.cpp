@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
@@ -148,17 +147,14 @@ void StringOscillator::tune(float pitch, float drift)
 // that glided from side to side would sweep a notch through the strings and choke them.
 void StringOscillator::set_stiffness()
 {
-    auto omega = [this](float semitones) {
-        return 2. * std::numbers::pi * 440. * storage->note_to_pitch_ignoring_tuning(semitones) *
-               storage->dsamplerate_os_inv;
-    };
+    auto omega = [this](float semitones) { return omega_of_note(semitones, storage->dsamplerate_os_inv); };
     stiffness_lag.new_value(limit_range(value(p_stiffness), -1.f, 1.f));
     const float stiffness = stiffness_lag.is_silent() ? 0.f : stiffness_lag.value;
     const bool loses_bass = stiffness > 0.f;
     if (is_struck)
         bass_loss.set_target(limit_range(bass_loss.target + (loses_bass ? 0.25f : -0.25f), 0.f, 1.f));
     else
-        bass_loss.set_both(loses_bass);
+        bass_loss.restart_at(loses_bass);
 
     // A filter that was left out starts anew.
     if (bass_loss.current == 0.f) bass_filter.reset();

@@ -59,7 +59,7 @@ void AllpassDiffuser::process(float* left, float* right, float amount)
     copy_block(right, wet_right, BLOCK_QUADS);
     for (AllpassDelay& line : left_line) line.process(wet_left, 0.625f);
     for (AllpassDelay& line : right_line) line.process(wet_right, 0.625f);
-    mix.follow(amount);
+    mix.set_target_smoothed(amount);
     mix.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }
 
@@ -96,7 +96,7 @@ void DelayPitchShifter::process(float* left, float* right, float ratio, float si
             outputs[side][i] = y + fade * (x - y);
         }
     }
-    mix.follow(amount);
+    mix.set_target_smoothed(amount);
     mix.fade_2_blocks_to(left, outputs[0], right, outputs[1], left, right, BLOCK_QUADS);
 }
 
@@ -171,6 +171,6 @@ void AmbienceReverb::process(float* left, float* right, float amount, float brig
 
     mul_block_scalar(wet_left, 2.f, wet_left, BLOCK_QUADS);
     mul_block_scalar(wet_right, 2.f, wet_right, BLOCK_QUADS);
-    mix.follow(0.54f * amount);
+    mix.set_target_smoothed(0.54f * amount);
     mix.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }

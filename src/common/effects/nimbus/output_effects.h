@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/dsp/macro/filters.h"
+#include "common/dsp/ramp.h"
 #include "common/effects/shared/delay_line.h"
-#include "common/effects/shared/gliding_gain.h"
 
 // What follows the players of the granular effect. Everything works on stereo blocks in place.
 
@@ -42,7 +42,7 @@ public:
 private:
     AllpassDelay left_line[4] = {AllpassDelay(125), AllpassDelay(179), AllpassDelay(268), AllpassDelay(443)};
     AllpassDelay right_line[4] = {AllpassDelay(150), AllpassDelay(204), AllpassDelay(244), AllpassDelay(404)};
-    GlidingGain mix;
+    BlockLinearInterpolator mix;
 };
 
 // Reads a delay line at another speed from two places in turn, while the other one jumps.
@@ -56,7 +56,7 @@ private:
     BlockRing lines[2];
     float phase = 0.f;  // of the first reader on its way through the line
     float length = 0.f; // frames; none before the first block
-    GlidingGain mix;
+    BlockLinearInterpolator mix;
 
     static constexpr int longest = 2047;
     // Frames that feedback takes too long in blocks of this size: short loops are tuned.
@@ -88,5 +88,5 @@ private:
     BlockRing left_line, right_line;
     float damped_left = 0.f, damped_right = 0.f;
     float first_phase = 0.f, line_phase = 0.f; // of what moves their delays
-    GlidingGain mix;
+    BlockLinearInterpolator mix;
 };

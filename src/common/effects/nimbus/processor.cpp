@@ -93,7 +93,7 @@ void NimbusProcessor::take_in(float* left, float* right)
 void NimbusProcessor::add_feedback(float* left, float* right)
 {
     frozen += 0.0005f * (float(now.is_frozen) - frozen);
-    feedback.follow((1.f - frozen) * now.feedback);
+    feedback.set_target_smoothed((1.f - frozen) * now.feedback);
     if (std::max(feedback.target, feedback.current) < 1e-6f) return;
 
     feedback_filter.set((20.f + 100.f * now.feedback * now.feedback) / float(rate), 1.f);

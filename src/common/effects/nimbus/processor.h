@@ -45,7 +45,7 @@ private:
     alignas(16) float last_left[BLOCK_SIZE] = {}; // what feeds back
     alignas(16) float last_right[BLOCK_SIZE] = {};
     float frozen = 0.f; // follows the switch over seconds
-    GlidingGain feedback;
+    BlockLinearInterpolator feedback;
     float out_left = 0.f, out_right = 0.f; // the last samples
     bool has_jumped = false;               // to another mode: what sounded until now must not just stop
 };

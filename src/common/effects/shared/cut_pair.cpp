@@ -2,13 +2,6 @@
 
 #include "common/dsp/rate_tables.h"
 
-#include <numbers>
-
-static double omega(float note, double samplerate_inv)
-{
-    return 2. * std::numbers::pi * 440. * RateTables::note_to_pitch_ignoring_tuning(note) * samplerate_inv;
-}
-
 void CutPair::restart()
 {
     *this = CutPair(q);
@@ -16,8 +9,9 @@ void CutPair::restart()
 
 void CutPair::set(float low_cut, float high_cut, double samplerate_inv)
 {
-    if (low_cut != lows.note) lows.filter.coeff_highpass(omega(low_cut, samplerate_inv), q);
-    if (high_cut != highs.note) highs.filter.coeff_lowpass_corrected(omega(high_cut, samplerate_inv), q);
+    if (low_cut != lows.note) lows.filter.coeff_highpass(omega_of_note(low_cut, samplerate_inv), q);
+    if (high_cut != highs.note)
+        highs.filter.coeff_lowpass_corrected(omega_of_note(high_cut, samplerate_inv), q);
     lows.note = low_cut;
     highs.note = high_cut;
 }

@@ -45,7 +45,7 @@ void EffectLfo::process_block(int shape, float rate, float new_depth, float phas
     if (is_random(shape)) {
         if (new_cycle) held_random = float(rand15()) / 32767.f - 1.f;
         const float share = shape == noise ? noise_share(rate > 0.f ? rate : position) : 1.f;
-        output.set_target(output.value + share * (held_random - output.value));
+        output.set_target(output.current + share * (held_random - output.current));
     }
     else if (shape >= sine && shape <= square)
         output.set_target(wave(shape, position));

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "common/effects/shared/value_ramp.h"
+#include "common/dsp/ramp.h"
 
 // A slow oscillator that runs once per control update, in the shapes of the "Waveform" parameters.
-// Like every ramp, output.value and depth.value lag one update behind; advance them to glide within a block.
+// Like every ramp, output.current and depth.current lag one update behind.
 class EffectLfo
 {
 public:
@@ -17,8 +17,8 @@ public:
         square
     };
 
-    LinearValueRamp output; // -1 to 1; noise and sample and hold: -1 to 0
-    LinearValueRamp depth;
+    BlockLinearInterpolator output; // -1 to 1; noise and sample and hold: -1 to 0
+    BlockLinearInterpolator depth;
 
     // rate: share of a cycle for each call. At 0 the wave stands at the phase offset.
     void process_block(int shape, float rate, float depth, float phase_offset);

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "common/dsp/block_ops.h"
-#include "common/effects/shared/gliding_gain.h"
+#include "common/dsp/ramp.h"
 
 // What is switched while sound plays must not click.
 
 // The first block of what goes into an empty delay line: it would come out with a step.
 inline void fade_in(float* left, float* right)
 {
-    BlockLinearInterpolator level(BLOCK_SIZE);
-    level.target = 1.f;
+    BlockLinearInterpolator level;
+    level.restart_at(0.f);
+    level.set_target(1.f);
     level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }
 
@@ -22,7 +23,7 @@ public:
     // section (left, right) processes a block in place. While it is off, it isn't called.
     template <class Section> void process(float* left, float* right, bool is_on, Section&& section)
     {
-        share.follow(is_on ? 1.f : 0.f);
+        share.set_target_smoothed(is_on ? 1.f : 0.f);
         if (is_on && share.current > 1.f - inaudible) return section(left, right);
         if (!is_on && share.current < inaudible) return;
 
@@ -35,14 +36,14 @@ public:
 
 private:
     static constexpr float inaudible = 0.001f;
-    GlidingGain share;
+    BlockLinearInterpolator share;
 };
 
 // For changes that only silence allows: the sound goes, the change is made, the sound comes back.
 class SilentChange
 {
 public:
-    GlidingGain level; // the sound's
+    BlockLinearInterpolator level; // the sound's
 
     void restart() // what is wanted first is made at once
     {
@@ -53,7 +54,7 @@ public:
     // Once per block. Whether the wanted change is to be made now.
     bool is_time(bool wanted)
     {
-        level.follow(wanted && !is_first ? 0.f : 1.f);
+        level.set_target_smoothed(wanted && !is_first ? 0.f : 1.f);
         const bool now = wanted && (is_first || level.target < 0.001f);
         is_first = false;
         return now;

@@ -22,8 +22,8 @@ void OutputStage::restart()
 
 void OutputStage::set(float new_width, float new_mix)
 {
-    width.follow(new_width);
-    mix.follow(new_mix);
+    width.set_target_smoothed(new_width);
+    mix.set_target_smoothed(new_mix);
 }
 
 void OutputStage::process(float* wet_left, float* wet_right, float* left, float* right) const

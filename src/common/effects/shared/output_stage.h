@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/effects/shared/gliding_gain.h"
+#include "common/dsp/ramp.h"
 
 // Multiplies what differs between the channels of a block. 0 makes it mono, -1 swaps them.
 void scale_side(float* left, float* right, const BlockLinearInterpolator& width);
@@ -14,5 +14,5 @@ public:
     void process(float* wet_left, float* wet_right, float* left, float* right) const; // into the dry blocks
 
 private:
-    GlidingGain width, mix;
+    BlockLinearInterpolator width, mix;
 };

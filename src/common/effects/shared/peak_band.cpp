@@ -1,7 +1,8 @@
 #include "common/effects/shared/peak_band.h"
 
+#include "common/dsp/rate_tables.h"
+
 #include <cmath>
-#include <numbers>
 
 // The filter's own glide is good for small steps, but falls to 0 dB like a stone.
 void PeakBand::set(double hertz, float octaves, float decibels, double samplerate_inv)
@@ -10,7 +11,7 @@ void PeakBand::set(double hertz, float octaves, float decibels, double samplerat
     const float glided = gain.next(decibels);
     if (std::fabs(glided - decibels) > inaudible) decibels = glided;
 
-    const Settings wanted = {2. * std::numbers::pi * hertz * samplerate_inv, octaves, decibels};
+    const Settings wanted = {omega_of_hertz(hertz, samplerate_inv), octaves, decibels};
     if (wanted == settings) return;
     settings = wanted;
     filter.coeff_peak_eq(wanted.omega, octaves, decibels);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
-#include "common/effects/shared/block_lag.h"
+#include "common/dsp/smoothing.h"
 
 // One band of an equaliser: raises or lowers what lies around a frequency. Changes glide, and a band that
 // stays at 0 dB costs nothing: switch bands off by setting them to that.
@@ -21,6 +21,6 @@ private:
     };
 
     BiquadFilter filter;
-    BlockLag gain;
+    OnePoleLag<float> gain{lag_per_block};
     Settings settings = {-1., 0.f, 0.f};
 };

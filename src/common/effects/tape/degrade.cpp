@@ -40,7 +40,7 @@ void TapeDegradeFilter::process(float* left, float* right, f4 corner)
 void TapeDegrade::prepare(double samplerate)
 {
     highest_corner = float(0.49 * samplerate);
-    noise.set_both(0.f);
+    noise.restart();
     level.restart();
     filter.prepare(samplerate);
 }
@@ -59,7 +59,7 @@ void TapeDegrade::process(float* left, float* right, float depth, float amount, 
     const f4 wavering = 1.f + variance / 0.6f * f4(random.draw(), random.draw(), 0.f, 0.f);
     filter.process(left, right, min(corner * wavering, highest_corner));
 
-    level.follow(db_to_linear(std::min(36.f * variance * random.draw(), 3.f)));
+    level.set_target_smoothed(db_to_linear(std::min(36.f * variance * random.draw(), 3.f)));
     level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }
 
@@ -68,10 +68,10 @@ void TapeChew::prepare(double rate)
     samplerate = float(rate);
     remaining = 0;
     is_crinkled = true; // starts with a clean stretch
-    mix.set_steps(int(0.01f * samplerate));
-    power.set_steps(int(0.005f * samplerate));
-    log2_corner.set_steps(std::max(1, int(0.02f * samplerate) / BLOCK_SIZE));
-    for (SmoothedValue* value : {&mix, &power, &log2_corner}) value->restart();
+    mix.restart();
+    power.restart();
+    power_lag.restart();
+    log2_corner.restart();
     filter.prepare(rate);
 }
 
@@ -105,18 +105,18 @@ void TapeChew::process(float* left, float* right, float frequency, float depth, 
     }
     remaining -= BLOCK_SIZE;
 
-    mix.set_target_value(is_crinkled ? 1.f : 0.f);
-    power.set_target_value(1.f + depth * (1.f + 2.f * random.draw_01()));
-    if (depth > 0.f && (is_crinkled || mix.is_smoothing())) {
+    mix.set_target_smoothed(is_crinkled ? 1.f : 0.f);
+    power.set_target(power_lag.next(1.f + depth * (1.f + 2.f * random.draw_01())));
+    if (depth > 0.f && (is_crinkled || mix.is_moving())) {
         alignas(16) float mixes[BLOCK_SIZE], powers[BLOCK_SIZE];
-        for (float& value : mixes) value = mix.get_next_value();
-        for (float& value : powers) value = power.get_next_value();
+        mix.store_block(mixes, BLOCK_QUADS);
+        power.store_block(powers, BLOCK_QUADS);
         bend(left, mixes, powers);
         bend(right, mixes, powers);
     }
 
     const float clean = std::min(0.49f * samplerate, 22000.f);
-    log2_corner.set_target_value(fast_log2(is_crinkled ? clean - depth * (clean - 5000.f) : clean));
-    filter.process(left, right, fast_exp2(log2_corner.get_next_value()));
+    const float corner = is_crinkled ? clean - depth * (clean - 5000.f) : clean;
+    filter.process(left, right, fast_exp2(log2_corner.next(fast_log2(corner))));
 }
 }

@@ -2,8 +2,8 @@
 
 #include "common/base/random.h"
 #include "common/dsp/lanes.h"
-#include "common/effects/shared/gliding_gain.h"
-#include "common/effects/shared/smoothed_value.h"
+#include "common/dsp/ramp.h"
+#include "common/dsp/smoothing.h"
 
 namespace tarndsp
 {
@@ -42,8 +42,8 @@ public:
 
 private:
     float highest_corner = 0.f;
-    BlockLinearInterpolator noise{BLOCK_SIZE};
-    GlidingGain level;
+    BlockLinearInterpolator noise;
+    BlockLinearInterpolator level;
     TapeDegradeFilter filter;
     TapeRandomSource random;
 };
@@ -62,8 +62,8 @@ private:
     float samplerate = 44100.f;
     int remaining = 0; // samples of this stretch
     bool is_crinkled = false;
-    SmoothedValue mix, power;  // over samples
-    SmoothedValue log2_corner; // over blocks
+    BlockLinearInterpolator mix, power;
+    OnePoleLag<float> power_lag{lag_per_block}, log2_corner{lag_per_block};
     TapeDegradeFilter filter;
     TapeRandomSource random;
 };

@@ -93,7 +93,7 @@ void TapeHysteresisModel::process(float* left, float* right, const TapeCurve& ta
 void TapeHysteresisProcessor::prepare(double samplerate)
 {
     oversampler.reset();
-    for (SmoothedValue* parameter : {&drive, &saturation, &bias}) parameter->restart();
+    for (BlockLinearInterpolator* parameter : {&drive, &saturation, &bias}) parameter->restart();
     model.reset();
     dc_blocker.reset();
     dc_blocker.coeff_highpass(35. / samplerate, 0.707);
@@ -101,29 +101,33 @@ void TapeHysteresisProcessor::prepare(double samplerate)
 
 void TapeHysteresisProcessor::set_params(float new_drive, float new_saturation, float new_bias)
 {
-    drive.set_target_value(new_drive);
-    saturation.set_target_value(new_saturation);
-    bias.set_target_value(new_bias);
+    drive.set_target_smoothed(new_drive);
+    saturation.set_target_smoothed(new_saturation);
+    bias.set_target_smoothed(new_bias);
 }
 
-TapeCurve TapeHysteresisProcessor::next_curve()
+static TapeCurve curve_of(float drive, float saturation, float bias)
 {
-    const float current_bias = bias.get_next_value();
-    const float largest = 2.f - 1.5f * saturation.get_next_value();
+    const float largest = 2.f - 1.5f * saturation;
     return {.saturation = largest,
-            .steepness = (0.01f + 6.f * drive.get_next_value()) / largest,
-            .reversible = std::sqrt(current_bias) - 0.01f,
-            .level = 2.81838293f * (1.6f - 0.6f * current_bias) / largest}; // and 9 dB
+            .steepness = (0.01f + 6.f * drive) / largest,
+            .reversible = std::sqrt(bias) - 0.01f,
+            .level = 2.81838293f * (1.6f - 0.6f * bias) / largest}; // and 9 dB
 }
 
 void TapeHysteresisProcessor::process(float* left, float* right)
 {
     oversampler.up(left, right);
+    alignas(16) float drives[BLOCK_SIZE], saturations[BLOCK_SIZE], biases[BLOCK_SIZE];
+    drive.store_block(drives, BLOCK_QUADS);
+    saturation.store_block(saturations, BLOCK_QUADS);
+    bias.store_block(biases, BLOCK_QUADS);
+    const bool glides = drive.is_moving() || saturation.is_moving() || bias.is_moving();
     TapeCurve tape;
-    for (int i = 0; i < oversampler.block_size; i += oversampler.factor) {
-        if (i == 0 || drive.is_smoothing() || saturation.is_smoothing() || bias.is_smoothing())
-            tape = next_curve();
-        model.process(oversampler.left + i, oversampler.right + i, tape);
+    for (int i = 0; i < BLOCK_SIZE; ++i) {
+        if (i == 0 || glides) tape = curve_of(drives[i], saturations[i], biases[i]);
+        const int from = i * oversampler.factor;
+        model.process(oversampler.left + from, oversampler.right + from, tape);
     }
     oversampler.down(left, right);
     dc_blocker.process_block(left, right);

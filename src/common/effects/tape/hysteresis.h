@@ -2,8 +2,8 @@
 
 #include "common/dsp/biquad.h"
 #include "common/dsp/lanes.h"
+#include "common/dsp/ramp.h"
 #include "common/effects/shared/oversampler.h"
-#include "common/effects/shared/smoothed_value.h"
 
 namespace tarndsp
 {
@@ -53,12 +53,8 @@ public:
     void process(float* left, float* right);
 
 private:
-    static constexpr int glide = 125; // samples
-
-    TapeCurve next_curve();
-
     Oversampler<2> oversampler;
-    SmoothedValue drive{glide}, saturation{glide}, bias{glide};
+    BlockLinearInterpolator drive, saturation, bias;
     TapeHysteresisModel model;
     BiquadFilter dc_blocker;
 };

@@ -83,9 +83,9 @@ void TapeLossFilter::process(float* left, float* right)
     if (fade > 0) {
         alignas(16) float next_left[BLOCK_SIZE], next_right[BLOCK_SIZE];
         apply(responses[1 - active], next_left, next_right);
-        BlockLinearInterpolator weight(BLOCK_SIZE);
-        weight.current = 1.f - float(fade) / fade_blocks;
-        weight.target = 1.f - float(--fade) / fade_blocks;
+        BlockLinearInterpolator weight;
+        weight.restart_at(1.f - float(fade) / fade_blocks);
+        weight.set_target(1.f - float(--fade) / fade_blocks);
         weight.fade_2_blocks_to(left, next_left, right, next_right, left, right, BLOCK_QUADS);
         if (fade == 0) active = 1 - active;
     }

@@ -20,7 +20,6 @@ void ShelfFilter::set_coefs(float low_gain, float high_gain, float corner)
 
 void TapeToneControl::prepare(double samplerate)
 {
-    amount.set_steps(std::max(1, int(0.05 * samplerate / BLOCK_SIZE)));
     amount.restart();
     corner = float(1. / std::tan(std::numbers::pi * 800. / samplerate));
     state[0] = state[1] = 0.f;
@@ -28,10 +27,10 @@ void TapeToneControl::prepare(double samplerate)
 }
 
 // Up to 18 dB more on one side, 9 dB less on the other.
-void TapeToneControl::process(float* left, float* right)
+void TapeToneControl::process(float* left, float* right, float wanted)
 {
     constexpr float octaves = 2.98973528f; // 18 dB
-    const float tone = amount.get_next_value();
+    const float tone = amount.next(wanted);
     const float bass = std::max(-tone, -0.5f * tone), treble = std::max(tone, 0.5f * tone);
 
     ShelfFilter next;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/effects/shared/smoothed_value.h"
+#include "common/dsp/smoothing.h"
 
 namespace tarndsp
 {
@@ -18,11 +18,10 @@ class TapeToneControl
 {
 public:
     void prepare(double samplerate);
-    void set_tone(float tone) { amount.set_target_value(tone); } // -1 dark to 1 bright, once per block
-    void process(float* left, float* right);
+    void process(float* left, float* right, float tone); // -1 dark to 1 bright
 
 private:
-    SmoothedValue amount; // a step for each block
+    OnePoleLag<float> amount{lag_per_block};
     float corner = 1.f;
     ShelfFilter filter; // at the end of the last block
     float state[2] = {};
