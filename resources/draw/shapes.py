@@ -48,13 +48,9 @@ def polyline(points, stroke, width=1, cap="butt"):
     return path("M" + "L".join(f"{number(x)} {number(y)}" for x, y in points), "none", stroke, width, cap)
 
 
-def at(x, y, content):
-    return f'<g transform="translate({number(x)} {number(y)})">{content}</g>'
-
-
-def document(width, height, content):
-    return (f'<svg xmlns="http://www.w3.org/2000/svg" width="{number(width)}" height="{number(height)}" '
-            f'viewBox="0 0 {number(width)} {number(height)}">{content}</svg>\n')
+def document(width, height, content, x=None, y=None):
+    return (f'<svg xmlns="http://www.w3.org/2000/svg"{attributes(x=x, y=y, width=width, height=height)}>'
+            f"{content}</svg>\n")
 
 
 # Texts in Lato

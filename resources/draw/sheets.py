@@ -16,10 +16,12 @@ class Sheet:
         self.frames, self.hover, self.hover_on = frames, hover, hover_on
 
     def write(self, file, frames):
+        """Each frame is a document in the sheet's: the editor reads only those that it shows."""
         rows = -(-len(self.frames) // self.columns)
-        content = "".join(at(i % self.columns * self.width, i // self.columns * self.height, frame)
-                          for i, frame in enumerate(frames))
-        Path(file).write_text(document(self.width * self.columns, self.height * rows, content), encoding="utf-8")
+        content = "".join(document(self.width, self.height, frame, i % self.columns * self.width,
+                                   i // self.columns * self.height) for i, frame in enumerate(frames))
+        sheet = document(self.width * self.columns, self.height * rows, "\n" + content)
+        Path(file).write_text(sheet, encoding="utf-8")
 
 
 def add(name, *arguments, **options):

@@ -137,23 +137,44 @@ Artwork Artwork::parse(std::string_view svg)
     string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
     if (!xml::nesting_is_bounded(text)) return artwork;
     juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
+    auto root = document.getDocumentElement();
     std::map<juce::String, juce::String> uses;
-    if (const auto root = document.getDocumentElement(); root && references_end(*root, uses)) {
-        remove_dangers(*root);
-        artwork.drawing = juce::Drawable::createFromSVG(*root);
-    }
-    if (artwork.drawing)
-        for (const auto* child : artwork.drawing->getChildren())
-            if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))
-                artwork.shapes.push_back({shape, shape->getDrawableBounds()});
+    if (!root || !is(*root, "svg") || !references_end(*root, uses)) return artwork;
+    remove_dangers(*root);
+    artwork.document = std::move(root);
+    artwork.read_frames();
+    if (artwork.shapes.empty()) artwork.read_whole();
     return artwork;
+}
+
+// Of a sheet whose frames lie side by side as documents in the document, with nothing that they share.
+void Artwork::read_frames()
+{
+    if (document->hasAttribute("viewBox")) return;
+    for (const auto* child : document->getChildIterator()) {
+        const auto side = [&](const char* name) { return float(child->getDoubleAttribute(name)); };
+        if (!is(*child, "svg") || side("width") <= 0.f || side("height") <= 0.f) return shapes.clear();
+        shapes.push_back({{side("x"), side("y"), side("width"), side("height")}, nullptr, child});
+    }
+}
+
+void Artwork::read_whole()
+{
+    drawings.push_back(juce::Drawable::createFromSVG(*document));
+    for (const auto* child : drawings[0]->getChildren())
+        if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))
+            shapes.push_back({shape->getDrawableBounds(), shape, nullptr});
 }
 
 void Artwork::draw(juce::Graphics& g, const juce::AffineTransform& transform,
                    juce::Rectangle<float> part) const
 {
     const auto inside = part.reduced(0.25f); // outlines of neighbours may touch it
-    for (const auto& [drawable, bounds] : shapes)
-        if (inside.intersects(bounds)) drawable->draw(g, 1.f, transform);
+    for (auto& [bounds, drawable, frame] : shapes) {
+        if (!inside.intersects(bounds)) continue;
+        if (!drawable) drawable = drawings.emplace_back(juce::Drawable::createFromSVG(*frame)).get();
+        const auto origin = frame ? bounds.getPosition() : juce::Point<float>();
+        drawable->draw(g, 1.f, juce::AffineTransform::translation(origin).followedBy(transform));
+    }
     if (image.isValid()) g.drawImageTransformed(image, transform);
 }

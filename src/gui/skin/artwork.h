@@ -14,7 +14,7 @@ public:
     static const Artwork& linked_in(int id);
     static const Artwork& from_file(const std::string& path); // SVG or PNG
 
-    bool is_readable() const { return drawing || image.isValid(); }
+    bool is_readable() const { return document || image.isValid(); }
 
     // Only what lies in the part, but that as a whole: of a sheet, one frame and nothing of those beside it.
     void draw(juce::Graphics&, const juce::AffineTransform&, juce::Rectangle<float> part) const;
@@ -25,12 +25,18 @@ private:
     static Artwork parse(std::string_view svg);
     static Artwork read(const std::string& path);
 
+    // What an SVG is made of. A frame that is a document in itself is read when it is first drawn.
     struct Shape
     {
-        const juce::Drawable* drawable;
         juce::Rectangle<float> bounds;
+        const juce::Drawable* drawable = nullptr;
+        const juce::XmlElement* frame = nullptr;
     };
-    std::unique_ptr<juce::Drawable> drawing; // of an SVG
-    std::vector<Shape> shapes;               // it is made of, or groups of them
-    juce::Image image;                       // of a PNG
+    void read_frames();
+    void read_whole();
+
+    std::unique_ptr<juce::XmlElement> document;
+    mutable std::vector<Shape> shapes;
+    mutable std::vector<std::unique_ptr<juce::Drawable>> drawings; // whose parts the shapes are
+    juce::Image image;                                             // of a PNG
 };

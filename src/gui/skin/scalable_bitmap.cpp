@@ -10,6 +10,7 @@ namespace
 {
 constexpr int steps = 8;            // that a frame can stand at within a device pixel
 constexpr int largest_frame = 8192; // device pixels; what is larger isn't kept
+constexpr std::size_t most_frames = 256;
 
 // Where a graphics context draws to, which JUCE keeps to itself.
 struct Device : juce::LowLevelGraphicsSoftwareRenderer
@@ -59,7 +60,7 @@ void CScalableBitmap::draw(juce::Graphics& g, juce::Rectangle<float> place, juce
         g.endTransparencyLayer();
         return;
     }
-    if (scale != std::exchange(rendered_scale, scale)) frames.clear();
+    if (scale != std::exchange(rendered_scale, scale) || frames.size() >= most_frames) frames.clear();
 
     const auto corner = place.getPosition().transformedBy(transform);
     const int x = int(std::lround(corner.x * steps)), y = int(std::lround(corner.y * steps));

@@ -14,8 +14,9 @@ public:
     explicit CScalableBitmap(int id);           // linked in
     explicit CScalableBitmap(std::string path); // a skin's SVG or PNG file
 
-    // Draws the part that begins at the offset, as large as its place; all in pixels at 100 %. An image that
-    // can't be read shows a quiet mark.
+    // Draws the part that begins at the offset, as large as its place; all in pixels at 100 %. Each part that
+    // is asked for is kept: to show more or less of one, clip it. An image that can't be read shows a quiet
+    // mark.
     void draw(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset = {},
               float alpha = 1.f);
 
