@@ -8,8 +8,6 @@
 
 extern "C" const OutlineFont lato_regular, lato_bold; // linked in by resources/fonts/CMakeLists.txt
 
-namespace Ovrin::UI
-{
 juce::Font getLatoAtSize(float size, int style)
 {
     static std::array<juce::Typeface::Ptr, 4> typefaces;
@@ -41,5 +39,4 @@ std::string text_that_fits(std::string_view utf8, const juce::Font& font, float 
 void refuseFontSearchPath(const std::string&)
 {
     platform::write_to_error_stream("Unsupported font search path addition\n");
-}
 }

@@ -7,8 +7,6 @@
 
 // The editor's texts are written in Lato, which is linked into the module. Characters that it lacks come from
 // the system's fonts.
-namespace Ovrin::UI
-{
 // What skins and lists store as a style: any of these together.
 enum FontStyle : int
 {
@@ -46,4 +44,3 @@ std::string text_that_fits(std::string_view utf8, const juce::Font&, float width
 
 // Skins can't bring fonts of their own: says so on standard error.
 void refuseFontSearchPath(const std::string& folder);
-}

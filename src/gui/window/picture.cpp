@@ -1,7 +1,5 @@
 #include "gui/window/picture.h"
 
-namespace Ovrin::UI
-{
 juce::Image picture_of(juce::Component& component, float zoom)
 {
     const auto size = (component.getLocalBounds().toFloat() * zoom).getSmallestIntegerContainer();
@@ -20,5 +18,4 @@ bool write_png(const juce::Image& image, const std::string& path)
     juce::FileOutputStream stream(file);
     return stream.openedOk() && juce::PNGImageFormat().writeImageToStream(image, stream) &&
            stream.getStatus().wasOk();
-}
 }

@@ -5,8 +5,6 @@
 #include <span>
 #include <vector>
 
-namespace Ovrin::UI
-{
 namespace
 {
 constexpr int other_typefaces = 0x10000; // glyphs from here on are characters of the system's fonts
@@ -193,5 +191,4 @@ juce::Typeface* system_typeface_with(juce::juce_wchar character)
             return known[character] = typeface.get();
     }
     return known[character] = nullptr;
-}
 }

@@ -4,8 +4,6 @@
 
 #include <juce_graphics/juce_graphics.h>
 
-namespace Ovrin::UI
-{
 // Draws a linked font; lengths are those of JUCE, where the height of a line is 1.
 class OutlineTypeface final : public juce::Typeface
 {
@@ -33,4 +31,3 @@ private:
 
 // A typeface of the system that has the character, or null.
 juce::Typeface* system_typeface_with(juce::juce_wchar);
-}

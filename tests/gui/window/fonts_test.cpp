@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-using namespace Ovrin::UI;
-
 static float width(const char* text, float size = 10, int style = normal_font)
 {
     return getLatoAtSize(size, style).getStringWidthFloat(drawable_text(text));

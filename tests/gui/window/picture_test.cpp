@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-using namespace Ovrin::UI;
-
 TEST(Picture, ShowsAComponentAtItsZoomThroughAFile)
 {
     struct Flag : juce::Component

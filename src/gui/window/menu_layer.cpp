@@ -1,0 +1,187 @@
+#include "gui/window/menu_panel.h"
+
+#include <algorithm>
+
+static std::unique_ptr<MenuLayer> open_layer; // there is one menu at a time
+
+constexpr int overlap = 2; // of a submenu and the menu that it belongs to
+constexpr int rest_time =
+    120; // ms, before a submenu opens; the mouse may cross other rows on its way into one
+constexpr int scroll_zone = 12; // pixels at the upper and lower end of a menu that is too long
+
+// The window's content lies in the component that is on the desktop, at its zoom: menus get the same one.
+static juce::Component& window_content(juce::Component& inside)
+{
+    juce::Component* content = &inside;
+    while (content->getParentComponent() && !content->getParentComponent()->isOnDesktop())
+        content = content->getParentComponent();
+    return *content;
+}
+
+void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area)
+{
+    close();
+    auto& window = window_content(over);
+    if (menu.entries.empty()) return;
+    open_layer.reset(new MenuLayer(std::move(menu), window, window.getLocalArea(&over, area)));
+    open_layer->grabKeyboardFocus();
+}
+
+bool MenuLayer::is_open()
+{
+    return open_layer != nullptr;
+}
+
+void MenuLayer::close()
+{
+    const auto closing = std::move(open_layer);
+    if (closing && closing->focused_before) closing->focused_before->grabKeyboardFocus();
+}
+
+MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area)
+    : menu(std::move(root)), focused_before(getCurrentlyFocusedComponent())
+{
+    setBounds(window.getLocalBounds());
+    setWantsKeyboardFocus(true);
+    panels.push_back(std::make_unique<MenuPanel>(menu, getLocalBounds()));
+    auto& panel = *panels.front();
+    const bool below = area.getBottom() + panel.getHeight() <= getHeight() || area.getY() < panel.getHeight();
+    panel.setTopLeftPosition(area.getX(), below ? area.getBottom() : area.getY() - panel.getHeight());
+    panel.setBounds(panel.getBounds().constrainedWithin(getLocalBounds()));
+    addAndMakeVisible(panel);
+    window.addAndMakeVisible(this);
+}
+
+void MenuLayer::parentHierarchyChanged()
+{
+    if (!getParentComponent() && open_layer.get() == this) open_layer.reset(); // the window closes
+}
+
+void MenuLayer::open_submenu(std::size_t level, int row)
+{
+    auto& panel = *panels[level];
+    const bool is_open = panels.size() > level + 1 && opened[level] == row;
+    panels.resize(level + (is_open ? 2 : 1));
+    opened.resize(panels.size() - 1);
+    if (is_open || !panel.can_be_chosen(row) || panel.entry(row).entries.empty()) return;
+
+    auto submenu = std::make_unique<MenuPanel>(panel.entry(row), getLocalBounds());
+    const int right = panel.getX() + panel.bounds_of(row).getRight() - overlap;
+    const int left = panel.getX() + panel.bounds_of(row).getX() + overlap - submenu->getWidth();
+    const bool to_the_right = right + submenu->getWidth() <= getWidth() || left < 0;
+    submenu->setTopLeftPosition(to_the_right ? right : left,
+                                panel.getY() + panel.bounds_of(row).getY() - MenuPanel::edge);
+    submenu->setBounds(submenu->getBounds().constrainedWithin(getLocalBounds()));
+    addAndMakeVisible(*submenu);
+    panels.push_back(std::move(submenu));
+    opened.push_back(row);
+}
+
+void MenuLayer::choose(std::size_t level, int row)
+{
+    auto& panel = *panels[level];
+    if (!panel.can_be_chosen(row)) return;
+    if (!panel.entry(row).entries.empty()) {
+        open_submenu(level, row);
+        return;
+    }
+    const auto action = panel.entry(row).action;
+    close(); // and with it this object
+    if (action) action();
+}
+
+std::size_t MenuLayer::level_under(juce::Point<int> point) const
+{
+    std::size_t level = panels.size();
+    while (level > 0)
+        if (panels[--level]->getBounds().contains(point)) return level;
+    return panels.size();
+}
+
+void MenuLayer::follow(const juce::MouseEvent& event)
+{
+    if (event.getPosition() == mouse) return;
+    mouse = event.getPosition();
+    const std::size_t level = level_under(mouse);
+    if (level == panels.size()) return;
+    auto& panel = *panels[level];
+    for (std::size_t below = 0; below < level; ++below) panels[below]->highlight(opened[below]);
+    panel.highlight(panel.row_at(mouse - panel.getPosition()));
+    startTimer(rest_time);
+}
+
+void MenuLayer::timerCallback()
+{
+    const std::size_t level = level_under(mouse);
+    if (level == panels.size()) return stopTimer();
+    auto& panel = *panels[level];
+    const auto point = mouse - panel.getPosition();
+
+    // At the ends of a long menu it goes on scrolling.
+    const bool scrolls = (point.y < scroll_zone && panel.scroll(-30)) ||
+                         (point.y >= panel.getHeight() - scroll_zone && panel.scroll(30));
+    if (!scrolls) stopTimer();
+    panel.highlight(panel.row_at(point));
+    open_submenu(level, panel.highlighted());
+}
+
+void MenuLayer::mouseMove(const juce::MouseEvent& event)
+{
+    follow(event);
+}
+void MenuLayer::mouseDrag(const juce::MouseEvent& event)
+{
+    follow(event);
+}
+
+void MenuLayer::mouseDown(const juce::MouseEvent& event)
+{
+    if (level_under(event.getPosition()) == panels.size())
+        close();
+    else
+        follow(event);
+}
+
+void MenuLayer::mouseUp(const juce::MouseEvent& event)
+{
+    const std::size_t level = level_under(event.getPosition());
+    if (level < panels.size())
+        choose(level, panels[level]->row_at(event.getPosition() - panels[level]->getPosition()));
+}
+
+void MenuLayer::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    const std::size_t level = level_under(event.getPosition());
+    if (level == panels.size()) return;
+    panels[level]->scroll(juce::roundToInt(-wheel.deltaY * 256));
+    mouse = {};
+    follow(event);
+}
+
+bool MenuLayer::keyPressed(const juce::KeyPress& key)
+{
+    stopTimer();
+    const std::size_t level = panels.size() - 1;
+    auto& panel = *panels[level];
+    const int row = panel.highlighted();
+    if (key == juce::KeyPress::downKey || key == juce::KeyPress::upKey) {
+        const int next = panel.next_choice(row, key == juce::KeyPress::downKey ? 1 : -1);
+        panel.highlight(next);
+        if (next != MenuPanel::none) panel.show(next);
+    }
+    else if (key == juce::KeyPress::rightKey) {
+        open_submenu(level, row);
+        if (panels.size() > level + 1)
+            panels.back()->highlight(panels.back()->next_choice(MenuPanel::none, 1));
+    }
+    else if (key == juce::KeyPress::leftKey) {
+        if (level > 0) open_submenu(level - 1, MenuPanel::none);
+    }
+    else if (key == juce::KeyPress::returnKey) {
+        choose(level, row);
+    }
+    else if (key == juce::KeyPress::escapeKey) {
+        close();
+    }
+    return true; // the host gets none meanwhile
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+// A mouse for components that no window shows. Its places are in the coordinates of the component that it was
+// made for; the events go where a window would send them.
+class Mouse
+{
+public:
+    explicit Mouse(juce::Component& top) : top(top) { top.setVisible(true); }
+
+    void move(float x, float y)
+    {
+        auto* now = top.getComponentAt(juce::Point(x, y));
+        if (now != target) {
+            if (target) target->mouseExit(event({x, y}, {}));
+            target = now;
+            if (target) target->mouseEnter(event({x, y}, {}));
+        }
+        if (target) target->mouseMove(event({x, y}, {}));
+    }
+    void press(float x, float y, int buttons = juce::ModifierKeys::leftButtonModifier, int keys = 0)
+    {
+        down = {buttons | keys};
+        pressed_at = {x, y};
+        target = top.getComponentAt(pressed_at);
+        if (target) target->mouseDown(event(pressed_at, down));
+    }
+    void drag(float x, float y)
+    {
+        if (target) target->mouseDrag(event({x, y}, down));
+    }
+    void release(float x, float y)
+    {
+        if (target) target->mouseUp(event({x, y}, down));
+        clicks = 1;
+    }
+    void click(float x, float y, int buttons = juce::ModifierKeys::leftButtonModifier, int keys = 0)
+    {
+        press(x, y, buttons, keys);
+        release(x, y);
+    }
+    void double_click(float x, float y)
+    {
+        click(x, y);
+        clicks = 2;
+        press(x, y);
+        if (target) target->mouseDoubleClick(event({x, y}, down));
+        release(x, y);
+    }
+    // One notch of a wheel is about 0.2.
+    void turn_wheel(float x, float y, float distance, int keys = 0)
+    {
+        target = top.getComponentAt(juce::Point(x, y));
+        if (target) target->mouseWheelMove(event({x, y}, {keys}), {0.f, distance, false, false, false});
+    }
+
+private:
+    juce::MouseEvent event(juce::Point<float> at, juce::ModifierKeys keys)
+    {
+        const auto now = juce::Time::getCurrentTime();
+        return {juce::Desktop::getInstance().getMainMouseSource(),
+                target->getLocalPoint(&top, at),
+                keys,
+                juce::MouseInputSource::defaultPressure,
+                juce::MouseInputSource::defaultOrientation,
+                juce::MouseInputSource::defaultRotation,
+                juce::MouseInputSource::defaultTiltX,
+                juce::MouseInputSource::defaultTiltY,
+                target.getComponent(),
+                target.getComponent(),
+                now,
+                target->getLocalPoint(&top, pressed_at),
+                now,
+                clicks,
+                at != pressed_at};
+    }
+
+    juce::Component& top;
+    juce::Component::SafePointer<juce::Component> target;
+    juce::Point<float> pressed_at;
+    juce::ModifierKeys down;
+    int clicks = 1;
+};

@@ -1,0 +1,131 @@
+#include "../support/kept_picture.h"
+#include "../support/mouse.h"
+#include "gui/window/menu.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+// An editor with a menu in it, as a window would hold it.
+class Menus : public testing::Test
+{
+protected:
+    Menus() { window.setSize(904, 569); }
+
+    void open(Menu menu, juce::Rectangle<int> area) { show_menu(std::move(menu), window, area); }
+    juce::Component& layer() { return *window.getChildComponent(0); }
+    juce::Component& panel(int level) { return *layer().getChildComponent(level); }
+    void press(int key) { layer().keyPressed(juce::KeyPress(key)); }
+
+    // Each entry notes its text when it is chosen.
+    Menu& add(Menu& menu, const std::string& text)
+    {
+        return menu.add(text, [this, text] { chosen.push_back(text); });
+    }
+
+    juce::Component window;
+    std::vector<std::string> chosen;
+    Mouse mouse{window};
+};
+}
+
+// The picture of it is laid beside the design.
+TEST_F(Menus, AreWalkedThroughWithKeys)
+{
+    Menu menu;
+    menu.add("FACTORY PATCHES").enabled = false;
+    for (const std::string text :
+         {"Basses", "Effects", "Init", "Keys", "Leads", "Pads", "Percussion", "Plucks", "Sequences"})
+    {
+        auto& category = menu.add_submenu("    " + text);
+        for (const char* patch :
+             {"Amber Room", "Choir of Glass", "Distant Shore", "Harbour Lights", "Low Tide", "North Wind"})
+            add(category, patch).ticked = patch[0] == 'H';
+        category.ticked = text == "Pads";
+    }
+    menu.add_separator();
+    add(menu, "Load patch from file...");
+    add(menu, "[?] Patch Browser");
+    open(std::move(menu), {196, 28, 0, 0});
+
+    for (const int key : {juce::KeyPress::upKey, juce::KeyPress::upKey, juce::KeyPress::downKey,
+                          juce::KeyPress::downKey, juce::KeyPress::rightKey, juce::KeyPress::leftKey})
+        press(key); // the last entry, back to the first that can be chosen, into its submenu and out
+    for (int i = 0; i < 5; ++i) press(juce::KeyPress::downKey);
+    press(juce::KeyPress::rightKey);
+    press(juce::KeyPress::upKey);
+    keep_picture(window, "patch menu");
+    press(juce::KeyPress::returnKey);
+    EXPECT_THAT(chosen, testing::ElementsAre("North Wind"));
+    EXPECT_FALSE(is_menu_open());
+}
+
+TEST_F(Menus, FollowTheMouse)
+{
+    const auto open_one = [&] {
+        Menu menu;
+        add(menu, "First");
+        add(menu, "Can't be chosen").enabled = false;
+        add(menu.add_submenu("More"), "Inside");
+        open(std::move(menu), {880, 540, 10, 10});
+    };
+    open_one();
+    EXPECT_TRUE(window.getLocalBounds().contains(panel(0).getBounds()));
+    const auto row = [&](int level, int number) {
+        return panel(level).getPosition().toFloat() + juce::Point(20.f, 10.f + 17.f * float(number));
+    };
+    mouse.click(row(0, 1).x, row(0, 1).y);
+    EXPECT_TRUE(is_menu_open());
+    mouse.click(row(0, 2).x, row(0, 2).y);
+    ASSERT_EQ(layer().getNumChildComponents(), 2);
+    EXPECT_LT(panel(1).getX(), panel(0).getX()); // there is no room at the right
+    mouse.click(row(1, 0).x, row(1, 0).y);
+    EXPECT_THAT(chosen, testing::ElementsAre("Inside"));
+
+    open_one();
+    mouse.click(10, 10);
+    EXPECT_FALSE(is_menu_open());
+    open_one();
+    press(juce::KeyPress::escapeKey);
+    EXPECT_FALSE(is_menu_open());
+    EXPECT_EQ(chosen.size(), 1u);
+}
+
+TEST_F(Menus, ShowEveryEntryOfThousands)
+{
+    for (const int count : {33, 34, 200, 3000}) {
+        Menu menu;
+        menu.rows_per_column = 33;
+        for (int i = 0; i < count; ++i) add(menu, "Patch " + std::to_string(i));
+        open(std::move(menu), {100, 100, 0, 0});
+        EXPECT_TRUE(window.getLocalBounds().contains(panel(0).getBounds()));
+        press(juce::KeyPress::upKey);
+        keep_picture(window, "menu of " + std::to_string(count), 1.f);
+        press(juce::KeyPress::returnKey);
+        EXPECT_EQ(chosen.back(), "Patch " + std::to_string(count - 1));
+    }
+}
+
+TEST_F(Menus, CloseWithTheirWindow)
+{
+    auto closing = std::make_unique<juce::Component>();
+    closing->setSize(300, 200);
+    Menu menu;
+    add(menu, "Never chosen");
+    show_menu(std::move(menu), *closing, {});
+    EXPECT_TRUE(is_menu_open());
+    closing.reset();
+    EXPECT_FALSE(is_menu_open());
+}
+
+TEST(MenuTexts, KeepAcronymsWhenTheyBecomeSentences)
+{
+    for (const auto& [text, sentence] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"MPE Pitch Bend Range", "MPE pitch bend range"},
+             {"Set Default Patch Author...", "Set default patch author..."},
+             {"Save Bank A", "Save bank A"},
+             {"MIDI Learn", "MIDI learn"},
+             {"AB", "AB"},
+             {"", ""}})
+        EXPECT_EQ(toSentenceCaseForMenu(text), sentence);
+}
