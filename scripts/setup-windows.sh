@@ -34,7 +34,7 @@ make_windows_libraries() (
     trap 'rm -rf "$work"' EXIT
     chmod 755 "$work" # apt reads its lists as another user
     echo "Making the libraries for Windows"
-    fetch_sources tinyxml libsamplerate benchmark >"$work/sources.log" 2>&1 || {
+    fetch_sources tinyxml libsamplerate libpng1.6 benchmark >"$work/sources.log" 2>&1 || {
         tail "$work/sources.log" >&2
         exit 1
     }
@@ -51,12 +51,14 @@ install(FILES \${header} DESTINATION include)
 END
     build_library tinyxml "$work/tinyxml"
     build_library samplerate "$work"/libsamplerate-* -DBUILD_TESTING=OFF -DLIBSAMPLERATE_EXAMPLES=OFF
+    build_library png "$work"/libpng1.6-* -DPNG_SHARED=OFF -DPNG_TESTS=OFF
     build_library gtest /usr/src/googletest
     build_library benchmark "$work"/benchmark-* -DBENCHMARK_ENABLE_TESTING=OFF -DGIT_VERSION=0.0.0
     mkdir -p "${windows_libraries%/*}"
     cp -r "$work/made" "$windows_libraries.new"
+    rm -rf "$windows_libraries"
     mv "$windows_libraries.new" "$windows_libraries" # whole or not at all
 )
 
-install_missing_packages g++-mingw-w64-x86-64-posix wine wine64 dpkg-dev
-[[ -d $windows_libraries ]] || make_windows_libraries
+install_missing_packages g++-mingw-w64-x86-64-posix libz-mingw-w64-dev wine wine64 dpkg-dev
+[[ -e $windows_libraries/lib/libpng.a ]] || make_windows_libraries

@@ -10,6 +10,16 @@ namespace vst3
 {
 class HostEvents;
 
+// An editor in a window of the host. What it shows is kept in the project: it writes that down when asked.
+class AttachedEditor
+{
+public:
+    virtual void writeViewState() = 0;
+
+protected:
+    ~AttachedEditor() = default;
+};
+
 // The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards
 // the host's calls to it; without one, calls answer kNotInitialized or 0.
 //
@@ -19,7 +29,11 @@ class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMappi
 {
 public:
     using InstrumentMaker = std::unique_ptr<Instrument> (*)(InstrumentOwner*);
-    explicit OvrinVst3Processor(InstrumentMaker maker) : makeInstrument(maker) {}
+    using ViewMaker = IPlugView* (*)(OvrinVst3Processor&);
+    explicit OvrinVst3Processor(InstrumentMaker maker, ViewMaker view = nullptr)
+        : makeInstrument(maker), makeView(view)
+    {
+    }
 
     tresult PLUGIN_API queryInterface(const TUID iid, void** object) override;
     uint32 PLUGIN_API addRef() override { return SingleComponentEffect::addRef(); }
@@ -53,8 +67,14 @@ public:
     tresult PLUGIN_API setState(IBStream*) override;
     IPlugView* PLUGIN_API createView(FIDString name) override;
 
-    // ---- For the editor (edit_gestures.cpp). A control opens a gesture with its tag when the mouse goes
-    // down and ends it when the button is released; changes in between reach the host as one movement.
+    // ---- For the editor's window
+    void editorAttached(AttachedEditor& editor) { attachedEditors.push_back(&editor); }
+    void editorRemoved(AttachedEditor& editor) { std::erase(attachedEditors, &editor); }
+    float rememberedZoom = -1.f; // percent, of the last editor that was open; -1: there was none
+
+    // ---- For the editor's controls (edit_gestures.cpp). A control opens a gesture with its tag when the
+    // mouse goes down and ends it when the button is released; changes in between reach the host as one
+    // movement.
     tresult beginEdit(int32 tag);
     tresult performEdit(int32 tag, ParamValue);
     tresult endEdit(int32 tag);
@@ -76,6 +96,8 @@ private:
     bool announceNewNames();
 
     const InstrumentMaker makeInstrument;
+    const ViewMaker makeView; // null: hosts show controls of their own for the parameters
+    std::vector<AttachedEditor*> attachedEditors;
     std::unique_ptr<Instrument> synthesizer;
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;

@@ -14,6 +14,7 @@ namespace vst3
 tresult PLUGIN_API OvrinVst3Processor::getState(IBStream* stream)
 {
     if (!synthesizer) return kNotInitialized;
+    for (auto* editor : attachedEditors) editor->writeViewState();
     std::vector<std::byte> state = synthesizer->save_state();
     if (!stream || state.size() > std::size_t(std::numeric_limits<int32>::max())) return kInternalError;
     const auto size = int32(state.size());
@@ -44,9 +45,9 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
     return kResultOk;
 }
 
-// No editor yet: hosts show their own for the parameters.
-IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString)
+IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString name)
 {
-    return nullptr;
+    const bool is_editor = name && std::strcmp(name, ViewType::kEditor) == 0;
+    return is_editor && makeView && synthesizer ? makeView(*this) : nullptr;
 }
 }

@@ -143,3 +143,30 @@ TEST_F(FrontEnd, AStateThatIsNotWrittenWholeIsAFailure)
     full.space = 4999;
     EXPECT_EQ(processor.getState(&full), kInternalError);
 }
+
+TEST_F(FrontEnd, OffersItsEditorAndKeepsWhatItShows)
+{
+    static IPlugView* const view = reinterpret_cast<IPlugView*>(&handler);
+    vst3::OvrinVst3Processor with_editor(make, [](vst3::OvrinVst3Processor&) { return view; });
+    EXPECT_EQ(with_editor.createView("editor"), nullptr); // there is nothing to show yet
+    with_editor.initialize(&application);
+    EXPECT_EQ(with_editor.createView("editor"), view);
+    EXPECT_EQ(with_editor.createView("Editor"), nullptr);
+    EXPECT_EQ(with_editor.createView(nullptr), nullptr);
+    with_editor.terminate();
+    EXPECT_EQ(processor.createView("editor"), nullptr);
+
+    struct Editor final : vst3::AttachedEditor
+    {
+        explicit Editor(std::vector<std::byte>& state) : state(state) {}
+        void writeViewState() override { state.push_back(std::byte('z')); }
+        std::vector<std::byte>& state;
+    } editor(engine->state);
+    HostStream with, without;
+    processor.editorAttached(editor);
+    processor.getState(&with);
+    processor.editorRemoved(editor);
+    processor.getState(&without);
+    EXPECT_EQ(with.memory.data, std::vector{std::byte('z')});
+    EXPECT_EQ(without.memory.data, with.memory.data);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <memory>
+
+namespace Steinberg
+{
+class IPlugFrame;
+}
+
+// How JUCE hears of events while a view is open, in the way of each system.
+class EventSource
+{
+public:
+    static std::unique_ptr<EventSource>
+    open(Steinberg::IPlugFrame*); // null: this host can't show our windows
+    virtual ~EventSource() = default;
+
+    // Once, when JUCE has begun and before it ends.
+    static void begin();
+    static void end();
+};
+
+// A key that the editor has no use for. False where JUCE does it by itself.
+bool give_key_to_host(juce::ComponentPeer&, const juce::KeyPress&);

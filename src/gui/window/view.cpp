@@ -1,0 +1,246 @@
+#include "gui/window/view.h"
+
+#include "gui/window/event_source.h"
+#include "gui/window/menu.h"
+#include "pluginterfaces/base/smartpointer.h"
+#include "pluginterfaces/gui/iplugview.h"
+#include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
+
+#include <atomic>
+#include <cstring>
+
+using namespace Steinberg;
+
+static std::unique_ptr<juce::ScopedJuceInitialiser_GUI> juce_life;
+static int open_windows = 0;
+
+static void begin_windows()
+{
+    if (!juce_life) {
+        juce_life = std::make_unique<juce::ScopedJuceInitialiser_GUI>();
+        EventSource::begin();
+    }
+    juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread();
+}
+
+void end_windows()
+{
+    if (!juce_life || open_windows > 0) return;
+    EventSource::end();
+    juce_life.reset();
+}
+
+namespace
+{
+// Fills the host's window, and shows the content at its zoom.
+class Window final : public juce::Component, private juce::ComponentPeer::ScaleFactorListener
+{
+public:
+    Window(WindowContent& content, juce::Point<int> size, void* parent) : content(content)
+    {
+        ++open_windows;
+        setOpaque(true);
+        addAndMakeVisible(content);
+        addToDesktop(0, parent);
+        getPeer()->addScaleFactorListener(this);
+        set_pixels(size);
+        setVisible(true);
+    }
+    ~Window() override
+    {
+        getPeer()->removeScaleFactorListener(this);
+        // Else the next window would miss its first click, if this one closes with a button held.
+        juce::ModifierKeys::currentModifiers = juce::ModifierKeys::currentModifiers.withoutMouseButtons();
+        --open_windows;
+    }
+
+    void set_pixels(juce::Point<int> new_size)
+    {
+        pixels = new_size;
+        const float scale = pixel_scale();
+        setSize(juce::roundToInt(float(pixels.x) / scale), juce::roundToInt(float(pixels.y) / scale));
+        getPeer()->updateBounds();
+        show_content();
+    }
+    void show_content()
+    {
+        content.setTransform(juce::AffineTransform::scale(content.zoom() / pixel_scale()));
+    }
+
+    void paint(juce::Graphics& graphics) override { graphics.fillAll(juce::Colours::black); }
+    bool keyPressed(const juce::KeyPress& key) override
+    {
+        // Without a focused component in it, the content hasn't seen the key yet.
+        if (!content.hasKeyboardFocus(true) && content.keyPressed(key)) return true;
+        return give_key_to_host(*getPeer(), key);
+    }
+
+private:
+    // Hosts count in pixels; JUCE enlarges them on some screens.
+    float pixel_scale() const { return float(getPeer()->getPlatformScaleFactor()); }
+    void nativeScaleFactorChanged(double) override { set_pixels(pixels); }
+
+    WindowContent& content;
+    juce::Point<int> pixels;
+};
+
+class View final : public IPlugView, public IPlugViewContentScaleSupport, private juce::AsyncUpdater
+{
+public:
+    explicit View(ContentMaker maker) : make_content(std::move(maker)) {}
+    virtual ~View()
+    {
+        removed();
+        close_content();
+    }
+
+    tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
+    {
+        QUERY_INTERFACE(_iid, obj, FUnknown::iid, IPlugView)
+        QUERY_INTERFACE(_iid, obj, IPlugView::iid, IPlugView)
+        QUERY_INTERFACE(_iid, obj, IPlugViewContentScaleSupport::iid, IPlugViewContentScaleSupport)
+        *obj = nullptr;
+        return kNoInterface;
+    }
+    uint32 PLUGIN_API addRef() override { return ++references; }
+    uint32 PLUGIN_API release() override
+    {
+        const uint32 left = --references;
+        if (left == 0) delete this;
+        return left;
+    }
+
+    tresult PLUGIN_API isPlatformTypeSupported(FIDString type) override
+    {
+#if SMTG_OS_WINDOWS
+        const char* const ours = kPlatformTypeHWND;
+#else
+        const char* const ours = kPlatformTypeX11EmbedWindowID;
+#endif
+        return type && std::strcmp(type, ours) == 0 ? kResultTrue : kResultFalse;
+    }
+
+    tresult PLUGIN_API attached(void* parent, FIDString type) override
+    {
+        if (!parent || window || isPlatformTypeSupported(type) != kResultTrue) return kInvalidArgument;
+        begin_windows();
+        events = EventSource::open(frame);
+        if (!events) return kResultFalse;
+        window = std::make_unique<Window>(open_content(), size(), parent);
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API removed() override
+    {
+        if (!window) return kResultOk;
+        close_menus();
+        window.reset();
+        close_content();
+        events.reset();
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API getSize(ViewRect* rectangle) override
+    {
+        if (!rectangle) return kInvalidArgument;
+        *rectangle = ViewRect(0, 0, size().x, size().y);
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API canResize() override
+    {
+        return kResultTrue;
+    }
+    tresult PLUGIN_API checkSizeConstraint(ViewRect* proposed) override
+    {
+        if (!proposed) return kInvalidArgument;
+        int width = proposed->getWidth(), height = proposed->getHeight();
+        if (!open_content().constrainWindow(width, height)) return kResultFalse;
+        proposed->right = proposed->left + width;
+        proposed->bottom = proposed->top + height;
+        return kResultTrue;
+    }
+
+    tresult PLUGIN_API onSize(ViewRect* given) override
+    {
+        if (!given) return kInvalidArgument;
+        const juce::Point<int> new_size(given->getWidth(), given->getHeight());
+        if (new_size != size()) open_content().windowResized(new_size.x, new_size.y);
+        if (window) window->set_pixels(new_size);
+        return kResultOk;
+    }
+
+    // Keys and the wheel reach the window itself; so does the screen's scale.
+    tresult PLUGIN_API onWheel(float) override
+    {
+        return kResultFalse;
+    }
+    tresult PLUGIN_API onKeyDown(char16, int16, int16) override
+    {
+        return kResultFalse;
+    }
+    tresult PLUGIN_API onKeyUp(char16, int16, int16) override
+    {
+        return kResultFalse;
+    }
+    tresult PLUGIN_API onFocus(TBool) override
+    {
+        return kResultOk;
+    }
+    tresult PLUGIN_API setContentScaleFactor(ScaleFactor) override
+    {
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API setFrame(IPlugFrame* new_frame) override
+    {
+        frame = new_frame;
+        return kResultOk;
+    }
+
+private:
+    WindowContent& open_content()
+    {
+        if (!content) {
+            begin_windows();
+            content = make_content();
+            content->followZoom = [this](bool resize_window) {
+                if (!window) return;
+                window->show_content();
+                if (resize_window) triggerAsyncUpdate(); // the host may answer with calls of its own
+            };
+        }
+        return *content;
+    }
+    void close_content()
+    {
+        cancelPendingUpdate();
+        content.reset();
+    }
+
+    juce::Point<int> size() // of the content
+    {
+        const auto& shown = open_content();
+        return {int(float(shown.getWidth()) * shown.zoom()), int(float(shown.getHeight()) * shown.zoom())};
+    }
+
+    void handleAsyncUpdate() override
+    {
+        if (!window || !frame) return;
+        ViewRect wanted(0, 0, size().x, size().y);
+        frame->resizeView(this, &wanted);
+    }
+
+    const ContentMaker make_content;
+    std::atomic<uint32> references{1};
+    IPtr<IPlugFrame> frame;
+    std::unique_ptr<EventSource> events;
+    std::unique_ptr<WindowContent> content;
+    std::unique_ptr<Window> window;
+};
+}
+
+IPlugView* create_view(ContentMaker maker)
+{
+    return new View(std::move(maker));
+}
