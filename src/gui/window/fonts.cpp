@@ -11,11 +11,11 @@ extern "C" const OutlineFont lato_regular, lato_bold; // linked in by resources/
 juce::Font getLatoAtSize(float size, int style)
 {
     static std::array<juce::Typeface::Ptr, 4> typefaces;
-    const bool bold = style & bold_font, italic = style & italic_font;
+    const bool bold = style & juce::Font::bold, italic = style & juce::Font::italic;
     auto& typeface = typefaces[std::size_t(bold + 2 * italic)];
     if (!typeface) typeface = new OutlineTypeface(bold ? lato_bold : lato_regular, "Lato", bold, italic);
     auto font = juce::Font(typeface).withPointHeight(size);
-    font.setUnderline(style & underlined_font);
+    font.setUnderline(style & juce::Font::underlined);
     return font;
 }
 

@@ -7,17 +7,8 @@
 
 // The editor's texts are written in Lato, which is linked into the module. Characters that it lacks come from
 // the system's fonts.
-// What skins and lists store as a style: any of these together.
-enum FontStyle : int
-{
-    normal_font = 0,
-    bold_font = 2,
-    italic_font = 4,
-    underlined_font = 8
-};
-
-// The size is that of the letters: an em at a zoom of 100 %, in pixels.
-juce::Font getLatoAtSize(float size, int style = normal_font);
+// The size is that of the letters: an em at a zoom of 100 %, in pixels. The style is one of juce::Font's.
+juce::Font getLatoAtSize(float size, int style = juce::Font::plain);
 
 inline juce::Font mainLabelFont() // most texts
 {

@@ -26,7 +26,7 @@ juce::String text_of(const Menu& entry)
 }
 juce::Font font_of(const Menu& entry)
 {
-    return getLatoAtSize(10, is_help(entry) ? bold_font : normal_font);
+    return getLatoAtSize(10, is_help(entry) ? juce::Font::bold : juce::Font::plain);
 }
 
 int height_of(const Menu& entry)

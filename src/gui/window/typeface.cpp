@@ -162,6 +162,15 @@ bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
     return true;
 }
 
+// As they are: JUCE would stretch them to whole pixels, so that letters of nearly the same size differed.
+juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform, float)
+{
+    juce::Path path;
+    if (!getOutlineForGlyph(glyph, path) || path.isEmpty()) return nullptr;
+    const auto bounds = path.getBoundsTransformed(transform).getSmallestIntegerContainer().expanded(1, 0);
+    return new juce::EdgeTable(bounds, path, transform);
+}
+
 // Fonts show some box for what they lack: the same one as for a character that doesn't exist.
 static bool has_character(juce::Typeface& typeface, juce::juce_wchar character)
 {

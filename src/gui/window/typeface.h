@@ -18,6 +18,7 @@ public:
     void getGlyphPositions(const juce::String&, juce::Array<int>& glyphs,
                            juce::Array<float>& x_offsets) override;
     bool getOutlineForGlyph(int glyph, juce::Path&) override;
+    juce::EdgeTable* getEdgeTableForGlyph(int glyph, const juce::AffineTransform&, float height) override;
 
 private:
     int glyph_of(juce::juce_wchar) const; // those of other typefaces lie above ours

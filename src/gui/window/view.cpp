@@ -1,6 +1,7 @@
 #include "gui/window/view.h"
 
 #include "gui/window/event_source.h"
+#include "gui/window/look.h"
 #include "gui/window/menu.h"
 #include "pluginterfaces/base/smartpointer.h"
 #include "pluginterfaces/gui/iplugview.h"
@@ -11,13 +12,18 @@
 
 using namespace Steinberg;
 
-static std::unique_ptr<juce::ScopedJuceInitialiser_GUI> juce_life;
+struct JuceLife
+{
+    juce::ScopedJuceInitialiser_GUI juce;
+    Look look;
+};
+static std::unique_ptr<JuceLife> juce_life;
 static int open_windows = 0;
 
 static void begin_windows()
 {
     if (!juce_life) {
-        juce_life = std::make_unique<juce::ScopedJuceInitialiser_GUI>();
+        juce_life = std::make_unique<JuceLife>();
         EventSource::begin();
     }
     juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread();

@@ -18,7 +18,7 @@ juce::Image drawn(float zoom, std::function<void(juce::Graphics&)> draw)
     } canvas;
     canvas.draw = std::move(draw);
     canvas.setSize(20, 20);
-    return Ovrin::UI::picture_of(canvas, zoom);
+    return picture_of(canvas, zoom);
 }
 
 constexpr const char* red_above_blue = R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10">
@@ -50,7 +50,7 @@ TEST(Bitmap, TakesThePngThatIsFineEnough)
         juce::Image image(juce::Image::ARGB, size, size, true, juce::SoftwareImageType());
         image.clear(image.getBounds(), color);
         const auto path = platform::path_to_utf8(folder / name);
-        EXPECT_TRUE(Ovrin::UI::write_png(image, path));
+        EXPECT_TRUE(write_png(image, path));
         return path;
     };
     CScalableBitmap bitmap(png("1.PNG", 20, juce::Colours::red));
@@ -68,7 +68,7 @@ TEST(Bitmap, OutlivesWhatStrangersDraw)
     std::string deep;
     for (int i = 0; i < 200000; ++i) deep += "<g>";
     const juce::Image image(juce::Image::ARGB, 50, 50, true, juce::SoftwareImageType());
-    Ovrin::UI::write_png(image, platform::path_to_utf8(folder / "whole.png"));
+    write_png(image, platform::path_to_utf8(folder / "whole.png"));
     const std::string whole_png = folder.read("whole.png");
     const struct
     {

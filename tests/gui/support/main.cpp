@@ -1,6 +1,7 @@
 // Tests of the editor run with JUCE and without a display, wherever they are started.
+#include "gui/window/look.h"
+
 #include <gmock/gmock.h>
-#include <juce_gui_basics/juce_gui_basics.h>
 
 int main(int argc, char** argv)
 {
@@ -9,5 +10,6 @@ int main(int argc, char** argv)
     unsetenv("DISPLAY");
 #endif
     const juce::ScopedJuceInitialiser_GUI juce_lives;
+    const Look look;
     return RUN_ALL_TESTS();
 }

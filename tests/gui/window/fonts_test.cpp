@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-static float width(const char* text, float size = 10, int style = normal_font)
+static float width(const char* text, float size = 10, int style = juce::Font::plain)
 {
     return getLatoAtSize(size, style).getStringWidthFloat(drawable_text(text));
 }
@@ -10,7 +10,7 @@ static float width(const char* text, float size = 10, int style = normal_font)
 TEST(Fonts, LettersHaveTheSizeAndStyleThatWasAskedFor)
 {
     EXPECT_NEAR(width("Ovrin", 20), 2 * width("Ovrin"), 0.01);
-    EXPECT_GT(width("Ovrin", 10, bold_font), width("Ovrin"));
+    EXPECT_GT(width("Ovrin", 10, juce::Font::bold), width("Ovrin"));
     EXPECT_LT(width("AV"), width("A") + width("V") - 0.3f); // kerning
 
     // Capitals are 0.717 of the size high, a line 1.2.

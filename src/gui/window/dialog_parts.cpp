@@ -1,0 +1,89 @@
+#include "gui/window/dialog_parts.h"
+
+#include "common/layout/colors.h"
+#include "gui/window/fonts.h"
+#include "gui/window/menu.h"
+
+juce::Colour built_in_colour(const std::string& id)
+{
+    const auto colour = Ovrin::Skin::Color::colorByName(id);
+    return juce::Colour(juce::uint8(colour.r), juce::uint8(colour.g), juce::uint8(colour.b),
+                        juce::uint8(colour.a));
+}
+
+CTextButtonWithHover::CTextButtonWithHover(const std::string& title, const ColourFinder& colour,
+                                           std::function<void()> on_click, float text_size)
+    : Button(drawable_text(title)), normal{colour("dialog.button.background"), colour("dialog.button.border"),
+                                           colour("dialog.button.text")},
+      hover{colour("dialog.button.hover.background"), colour("dialog.button.hover.border"),
+            colour("dialog.button.hover.text")},
+      pressed{colour("dialog.button.pressed.background"), colour("dialog.button.pressed.border"),
+              colour("dialog.button.pressed.text")},
+      font(getLatoAtSize(text_size))
+{
+    onClick = std::move(on_click);
+    setWantsKeyboardFocus(false);
+}
+
+void CTextButtonWithHover::paintButton(juce::Graphics& graphics, bool is_over, bool is_down)
+{
+    const State& state = is_down ? pressed : is_over ? hover : normal;
+    const auto area = getLocalBounds().toFloat().reduced(0.5f);
+    graphics.setColour(state.ground);
+    graphics.fillRoundedRectangle(area, 3.f);
+    graphics.setColour(state.frame);
+    graphics.drawRoundedRectangle(area, 3.f, 1.f);
+    graphics.setColour(state.text);
+    graphics.setFont(font);
+    graphics.drawText(getName(), getLocalBounds(), juce::Justification::centred, false);
+}
+
+DialogTextField::DialogTextField(const std::string& text, const ColourFinder& colour, float text_size)
+{
+    setColour(backgroundColourId, colour("dialog.textfield.background"));
+    setColour(outlineColourId, colour("dialog.textfield.border"));
+    setColour(focusedOutlineColourId, colour("dialog.textfield.focus"));
+    setColour(highlightColourId, colour("dialog.textfield.focus"));
+    setColour(textColourId, colour("dialog.textfield.text"));
+    setColour(highlightedTextColourId, colour("dialog.textfield.text"));
+    setColour(juce::CaretComponent::caretColourId, colour("dialog.textfield.text"));
+    setFont(getLatoAtSize(text_size));
+    setJustification(juce::Justification::centredLeft);
+    setIndents(3, 0);
+    setPopupMenuEnabled(false); // JUCE's own; there is one of ours
+    setSelectAllWhenFocused(true);
+    setText(drawable_text(text), false);
+}
+
+void DialogTextField::mouseDown(const juce::MouseEvent& event)
+{
+    TextEditor::mouseDown(event);
+    if (event.mods.isPopupMenu()) show_clipboard_menu(event.getPosition());
+
+    // Some window managers give the keyboard back to the host's window with each click.
+    juce::MessageManager::callAsync([field = SafePointer(this)] {
+        if (field && field->isShowing() && !is_menu_open()) field->grabKeyboardFocus();
+    });
+}
+
+void DialogTextField::show_clipboard_menu(juce::Point<int> at)
+{
+    Menu menu;
+    const bool selected = !getHighlightedRegion().isEmpty();
+    const auto add = [&](const char* text, auto action, bool enabled) {
+        menu.add(text,
+                 [field = SafePointer(this), action] {
+                     if (field) action(*field);
+                 })
+            .enabled = enabled;
+    };
+    add(
+        "Cut", [](TextEditor& field) { field.cut(); }, selected);
+    add(
+        "Copy", [](TextEditor& field) { field.copy(); }, selected);
+    add(
+        "Paste", [](TextEditor& field) { field.paste(); }, true);
+    add(
+        "Select all", [](TextEditor& field) { field.selectAll(); }, !isEmpty());
+    show_menu(std::move(menu), *this, {at, at});
+}
