@@ -1,3 +1,4 @@
+#include "gui/window/cursor_control.h"
 #include "gui/window/view.h"
 
 #include "pluginterfaces/gui/iplugview.h"
@@ -97,7 +98,7 @@ public:
         view->setFrame(this);
         ViewRect size;
         view->getSize(&size);
-        window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, unsigned(size.getWidth()),
+        window = XCreateSimpleWindow(display, DefaultRootWindow(display), 100, 100, unsigned(size.getWidth()),
                                      unsigned(size.getHeight()), 0, 0, 0x404040);
         XSelectInput(display, window, KeyPressMask);
         XMapWindow(display, window);
@@ -198,13 +199,18 @@ public:
         graphics.setColour(juce::Colours::lime);
         graphics.fillRect(100, 0, 100, 100);
     }
-    void mouseDown(const juce::MouseEvent&) override
+    void mouseDown(const juce::MouseEvent& event) override
     {
+        cursor.press(event, false);
         if (on_click) on_click();
     }
+    void mouseDrag(const juce::MouseEvent& event) override { moved += cursor.movement(event); }
+    void mouseUp(const juce::MouseEvent& event) override { cursor.release(event, juce::Point(30.f, 20.f)); }
     bool keyPressed(const juce::KeyPress& key) override { return key == juce::KeyPress::tabKey; }
 
     std::function<void()> on_click;
+    Ovrin::UI::CursorControlAdapter cursor;
+    juce::Point<float> moved;
     float zoom_now = 1.f;
 };
 
@@ -248,15 +254,26 @@ protected:
         loop.run_for(20);
     }
 
-    void click(HostWindow& host)
+    void move(HostWindow& host, int x, int y)
     {
         XMotionEvent motion{};
-        motion.x = motion.y = 10;
+        motion.x = x;
+        motion.y = y;
         send(host, PointerMotionMask, MotionNotify, &XEvent::xmotion, motion);
-        XButtonEvent press{};
-        press.button = Button1;
-        press.x = press.y = 10;
-        send(host, ButtonPressMask, ButtonPress, &XEvent::xbutton, press);
+    }
+    void button(HostWindow& host, int x, int y, bool down)
+    {
+        XButtonEvent event{};
+        event.button = Button1;
+        event.x = x;
+        event.y = y;
+        send(host, down ? ButtonPressMask : ButtonReleaseMask, down ? ButtonPress : ButtonRelease,
+             &XEvent::xbutton, event);
+    }
+    void click(HostWindow& host)
+    {
+        move(host, 10, 10);
+        button(host, 10, 10, true);
     }
 
     // One for all tests: the server starts anew when nobody is connected.
@@ -315,4 +332,20 @@ TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)
         ASSERT_EQ(XCheckMaskEvent(display, KeyPressMask, &event), reaches_host) << name;
         EXPECT_TRUE(!reaches_host || event.xkey.keycode == key.keycode) << name;
     }
+}
+
+TEST_F(HostWindows, BringTheMouseBackAfterADrag)
+{
+    HostWindow host(display, loop, make_flag());
+    flag->set_zoom(2.f, true);
+    click(host);
+    for (const int y : {0, -20, -70}) move(host, 10, y); // in pixels, at a zoom of 200 %
+    EXPECT_EQ(flag->moved, juce::Point(0.f, -40.f));
+    button(host, 10, -70, false);
+
+    ::Window root, child;
+    int x, y, x_inside, y_inside;
+    unsigned buttons;
+    XQueryPointer(display, host.window, &root, &child, &x, &y, &x_inside, &y_inside, &buttons);
+    EXPECT_EQ(juce::Point(x_inside, y_inside), juce::Point(60, 40));
 }

@@ -1,0 +1,36 @@
+#include "gui/window/cursor_control.h"
+
+#include "common/storage/user_defaults.h"
+
+namespace Ovrin::UI
+{
+bool cursorKeptVisible(const OvrinStorage& storage)
+{
+    return UserDefaults::get_int(storage, "showCursorWhileEditing", 0) != 0 ||
+           UserDefaults::get_int(storage, "touchMouseMode", 0) != 0;
+}
+
+void CursorControlAdapter::press(const juce::MouseEvent& event, bool keep_visible)
+{
+    last = event.position;
+    hides = !keep_visible && !event.source.isTouch();
+    is_hidden = false;
+}
+
+juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
+{
+    if (hides && !is_hidden) {
+        event.source.enableUnboundedMouseMovement(true);
+        is_hidden = true;
+    }
+    return event.position - std::exchange(last, event.position);
+}
+
+void CursorControlAdapter::release(const juce::MouseEvent& event, std::optional<juce::Point<float>> show_at)
+{
+    if (!std::exchange(is_hidden, false)) return;
+    event.source.enableUnboundedMouseMovement(false);
+    const auto place = show_at.value_or(event.getMouseDownPosition().toFloat());
+    juce::MouseInputSource(event.source).setScreenPosition(event.eventComponent->localPointToGlobal(place));
+}
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <optional>
+
+class OvrinStorage;
+
+namespace Ovrin::UI
+{
+// Whether the user wants to see the mouse while dragging: so set, or because the screen is touched.
+bool cursorKeptVisible(const OvrinStorage&);
+
+// Held by controls that are dragged. Hides the mouse from its first movement on, so that it can go beyond the
+// edges of the screen, and brings it back where the control wants it.
+class CursorControlAdapter
+{
+public:
+    void press(const juce::MouseEvent&, bool keep_visible);
+    juce::Point<float> movement(const juce::MouseEvent&); // since the last one
+    void release(const juce::MouseEvent&, std::optional<juce::Point<float>> show_at = {}); // in the control
+
+private:
+    juce::Point<float> last;
+    bool hides = false, is_hidden = false;
+};
+}
