@@ -181,6 +181,19 @@ TEST(SineOscillator, BringsOldPatchesUpToDate)
     }
 }
 
+TEST(SineOscillator, GetsBrighterWithThePatchUnlessThatIsOld)
+{
+    const auto treble = [](bool has_character) {
+        OscillatorPlayer player(ot_sine);
+        player.storage.get_patch().character.value.i = 2; // bright
+        player.storage.get_patch().sines_have_character = has_character;
+        player.play(120.f, 300);
+        return rms(player.left);
+    };
+    EXPECT_NEAR(treble(false), std::sqrt(0.5), 0.01);
+    EXPECT_GT(treble(true), 0.8);
+}
+
 TEST(ModernOscillator, ThirdWaveIsNamedAfterItsMode)
 {
     OscillatorPlayer player(ot_modern);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 
 // The oscillators made of steps, and the side chain.
 
@@ -208,4 +209,18 @@ TEST(CreateOscillator, PlaysASineWhereItHasNothingBetter)
         EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01) << type;
     }
 }
+}
+
+// With hundreds of octaves between two keys, a block has only so many steps.
+TEST(ClassicOscillator, PlaysEveryScaleInTime)
+{
+    for (const char* octaves : {"900000.0", "-900000.0"}) {
+        OscillatorPlayer player({"", ot_classic, {{4, 30.f}}});
+        player.storage.apply_scale(Tunings::parse_scl_text("Wide\n1\n" + std::string(octaves) + "\n"));
+        player.storage.set_tuning_application_mode(TuningState::after_modulation);
+        player.set_int(unison_voices, 16);
+        const std::clock_t start = std::clock();
+        player.play(61.f, 10);
+        EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 1.);
+    }
 }

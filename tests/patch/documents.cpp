@@ -102,6 +102,7 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     EXPECT_FALSE(patch->scene[0].drift.extend_range);
     EXPECT_EQ(patch->scene[0].mono_voice_priority, 0);
     EXPECT_FALSE(patch->correctly_tuned_comb_filter);
+    EXPECT_FALSE(patch->sines_have_character);
     EXPECT_EQ(patch->performance.tuning_application_mode, 0);
     EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, 0.5f) << "cycles used to end where they began";
 
@@ -109,6 +110,7 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     EXPECT_EQ(patch->scene[0].modulation_scene.size(), 2u);
     EXPECT_TRUE(patch->scene[0].drift.extend_range);
     EXPECT_TRUE(patch->correctly_tuned_comb_filter);
+    EXPECT_TRUE(patch->sines_have_character);
     EXPECT_EQ(patch->performance.tuning_application_mode, 1);
     EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, -1.f);
 }

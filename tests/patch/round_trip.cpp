@@ -94,6 +94,7 @@ void change_the_rest(OvrinPatch& patch)
     patch.hardclip_mode_global = 2;
     patch.hardclip_mode_scene[1] = 0;
     patch.correctly_tuned_comb_filter = false;
+    patch.sines_have_character = false;
     patch.performance.macros[3] = {-0.5f, true};
     patch.performance.modwheel[1] = 0.75f;
     patch.performance.tuning_application_mode = 0;
@@ -282,6 +283,7 @@ TEST_P(RoundTrip, KeepsEveryField)
     EXPECT_EQ(read->comment, written->comment);
     EXPECT_EQ(read->hardclip_mode_global, written->hardclip_mode_global);
     EXPECT_EQ(read->correctly_tuned_comb_filter, written->correctly_tuned_comb_filter);
+    EXPECT_EQ(read->sines_have_character, written->sines_have_character);
     EXPECT_EQ(read->performance.macros[3].value, written->performance.macros[3].value);
     EXPECT_EQ(read->performance.macros[3].bipolar, written->performance.macros[3].bipolar);
     EXPECT_EQ(read->performance.modwheel[1], written->performance.modwheel[1]);

@@ -42,7 +42,6 @@ struct OscillatorPlayer
     explicit OscillatorPlayer(int type)
     {
         storage.set_samplerate(float(rate / 2.));
-        storage.get_patch().streaming_revision = OvrinPatch::current_revision;
         storage.get_patch().character.value.i = 1; // neutral
         slot.type.value.i = type;
         slot.retrigger.value.b = true;

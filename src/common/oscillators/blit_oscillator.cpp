@@ -106,8 +106,11 @@ float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, flo
     float detuning = drift_noise[voice].last * drift;
     if (unison.voices > 1) detuning += detune * unison.detune(voice);
     if (absolute_factor == 0.f) {
+        constexpr float shortest_of_scales = 0.01f; // or the steps of one block might never end
         const TuningState::Centre centre = storage->tuning_centre();
-        return storage->note_to_pitch_inverse(centre.note + semitones_above + detuning) * centre.pitch;
+        return std::max(shortest_of_scales,
+                        storage->note_to_pitch_inverse(centre.note + semitones_above + detuning) *
+                            centre.pitch);
     }
     return std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(detuning * absolute_factor +
                                                                              semitones_above));

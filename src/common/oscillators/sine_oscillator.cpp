@@ -166,7 +166,7 @@ void SineOscillator::start_note(const NoteStart& start)
 
 bool SineOscillator::has_character() const
 {
-    return storage->get_patch().streaming_revision > 15; // there was none
+    return storage->get_patch().sines_have_character;
 }
 
 // ---- Rendering

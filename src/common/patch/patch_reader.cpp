@@ -68,7 +68,6 @@ public:
 
     void read()
     {
-        patch.streaming_revision = revision;
         reset();
         read_meta();
         index_parameters();
@@ -84,7 +83,7 @@ public:
         read_controllers();
         read_tuning();
         read_daw_extra_state();
-        read_comb_filter();
+        read_old_sounds();
         patch.routings_changed = true;
     }
 
@@ -480,12 +479,16 @@ private:
         }
     }
 
-    void read_comb_filter()
+    // An old patch keeps these also after it was saved anew.
+    void read_old_sounds()
     {
-        patch.correctly_tuned_comb_filter = revision > 13;
-        if (const TiXmlElement* element = xml::child(root, "compatability"))
-            if (const auto value = int_value(*element, "correctlyTunedCombFilter"))
-                patch.correctly_tuned_comb_filter = *value != 0;
+        const TiXmlElement* element = xml::child(root, "compatability");
+        const auto read = [&](const char* name, bool otherwise) {
+            const auto value = element ? int_value(*element, name) : std::nullopt;
+            return value ? *value != 0 : otherwise;
+        };
+        patch.correctly_tuned_comb_filter = read("correctlyTunedCombFilter", revision > 13);
+        patch.sines_have_character = read("sinesHaveCharacter", revision > 15);
     }
 
     OvrinPatch& patch;

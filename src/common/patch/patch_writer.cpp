@@ -212,7 +212,9 @@ std::string OvrinPatch::save_xml() const
     write_lfo_shapes(*this, ls_mseg, xml::add_child(root, "msegs"), "mseg",
                      [&](int s, int l, TiXmlElement& element) { mseg_to_xml(msegs[s][l], element); });
     write_controllers(*this, root);
-    add_value(xml::add_child(root, "compatability"), "correctlyTunedCombFilter", correctly_tuned_comb_filter);
+    TiXmlElement& compatibility = xml::add_child(root, "compatability");
+    add_value(compatibility, "correctlyTunedCombFilter", correctly_tuned_comb_filter);
+    add_value(compatibility, "sinesHaveCharacter", sines_have_character);
     write_tuning(patch_tuning, root);
     write_daw_extra_state(*this, root);
     return xml::print(document);
