@@ -112,19 +112,19 @@ void ScenePlayer::start_note(const Key& key)
 {
     set_key_sources();
     refresh_values(); // the scene may have been silent for long, or its keys move its parameters
-    OvrinVoice* const sounding = first_gated_voice();
-    if (!sounding) restart_lfos();
+    if (!first_gated_voice()) restart_lfos();
     for (int source = ms_random_bipolar; source <= ms_alternate_unipolar; ++source)
         settings.modsources[source]->attack();
     steal_voices();
 
     const int mode = play_mode();
+    OvrinVoice* const legato = first_gated_voice();
     if (mode != pm_poly) {
         if (loses_priority(key)) return;
-        if (sounding && is_single_trigger(mode)) return slide_to(key, *sounding);
+        if (legato && is_single_trigger(mode)) return slide_to(key, *legato);
         for (OvrinVoice* voice : voices) voice->fast_release();
     }
-    start_voice(key, sounding || !is_fingered(mode));
+    start_voice(key, legato || !is_fingered(mode));
 }
 
 void ScenePlayer::start_voice(const Key& key, bool glides)
@@ -158,10 +158,12 @@ void ScenePlayer::end_note(int channel, int number)
     const int mode = play_mode();
     const Key* const next = mode == pm_poly ? nullptr : find_fallback(channel);
     const bool any_channel = storage.mpe_enabled && is_single_trigger(mode);
+    const auto belongs_to_key = [=](const OvrinVoice& voice) {
+        return voice.key() == number && (any_channel || voice.channel() == channel);
+    };
     bool strikes_anew = false;
     for (OvrinVoice* voice : voices) {
-        if (!voice->is_gated() || voice->key() != number || !(any_channel || voice->channel() == channel))
-            continue;
+        if (!voice->is_gated() || !belongs_to_key(*voice)) continue;
         if (next && is_single_trigger(mode))
             slide_to(*next, *voice);
         else if (next) {

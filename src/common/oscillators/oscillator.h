@@ -37,6 +37,8 @@ struct NoteStart
 // its notes start and what they sound like; what all types share stands here.
 class Oscillator
 {
+    OscillatorCharacterFilter<> character_filter; // first: the voices of the types then lie well in the cache
+
 public:
     alignas(16) float output_left[BLOCK_SIZE_OVERSAMPLED] = {};
     alignas(16) float output_right[BLOCK_SIZE_OVERSAMPLED] = {}; // written by stereo blocks only
@@ -78,7 +80,4 @@ protected:
     const ParameterValue* values;
     const float* fm_source = nullptr;
     bool gate = true;
-
-private:
-    OscillatorCharacterFilter<> character_filter;
 };
