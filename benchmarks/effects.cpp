@@ -2,12 +2,14 @@
 
 #include <benchmark/benchmark.h>
 
+#include <chrono>
 #include <ctime>
 
 // What each type costs with its defaults, in a slot at 48 kHz.
 //   play: one block. core% is the share of one core that this type takes while it runs.
-//   create: as a change of the slot's type does it while sound plays. block% is its share of a block's
-//   length. memcpy: the yardstick, copying as many samples as a block of 16 delay lines has.
+//   take over: what a change of the slot's type costs the audio thread, first block included. block% is its
+//   share of a block's length. reset: the same of a reset. memcpy: the yardstick, copying as many samples as
+//   a block of 16 delay lines has.
 
 namespace
 {
@@ -33,23 +35,60 @@ void play(benchmark::State& state, int type)
     for (auto _ : state) {
         alignas(16) float sides[2][BLOCK_SIZE];
         std::copy_n(&input[std::size_t(block++ % blocks) * 2 * BLOCK_SIZE], 2 * BLOCK_SIZE, sides[0]);
-        player.effect->process_with_ringout(sides[0], sides[1], true);
+        player.place.process(sides[0], sides[1], true);
         benchmark::DoNotOptimize(sides);
     }
     state.counters["core%"] = share_of_blocks(state, start);
 }
 
-void create(benchmark::State& state, int type)
+// Times one step of each round only.
+template <class Step> void time_step(benchmark::State& state, double& seconds, Step&& step)
+{
+    const auto start = std::chrono::steady_clock::now();
+    step();
+    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+    state.SetIterationTime(taken.count());
+    seconds += taken.count();
+}
+
+void play_noise(EffectPlayer& player, int blocks)
+{
+    alignas(16) float sides[2][BLOCK_SIZE];
+    std::uint32_t noise = 1;
+    for (; blocks > 0; --blocks) {
+        for (float& x : sides[0]) x = float(std::int32_t(noise = noise * 1664525u + 1013904223u)) * 1e-10f;
+        std::copy_n(sides[0], BLOCK_SIZE, sides[1]);
+        player.place.process(sides[0], sides[1], true);
+    }
+}
+
+void take_over(benchmark::State& state, int type)
 {
     EffectPlayer player(type);
-    const std::clock_t start = std::clock();
+    const EffectSetting setting = EffectSetting::of(player.slot);
+    double seconds = 0.;
     for (auto _ : state) {
-        player.effect = nullptr;
-        player.start();
-        alignas(16) float sides[2][BLOCK_SIZE] = {};
-        player.effect->process(sides[0], sides[1]);
+        player.place.request({});
+        player.place.finish();
+        player.place.request(setting);
+        player.place.work();
+        time_step(state, seconds, [&] {
+            player.place.update();
+            play_noise(player, 1);
+        });
     }
-    state.counters["block%"] = share_of_blocks(state, start);
+    state.counters["block%"] = 100. * seconds / (block_seconds * double(state.iterations()));
+}
+
+void reset(benchmark::State& state, int type)
+{
+    EffectPlayer player(type);
+    double seconds = 0.;
+    for (auto _ : state) {
+        play_noise(player, 9000); // six seconds: every line is full
+        time_step(state, seconds, [&] { player.place.reset(); });
+    }
+    state.counters["block%"] = 100. * seconds / (block_seconds * double(state.iterations()));
 }
 
 void copy(benchmark::State& state)
@@ -68,7 +107,10 @@ BENCHMARK(copy)->Name("memcpy");
         if (!description) continue;
         const std::string name = description->name;
         benchmark::RegisterBenchmark(("play/" + name).c_str(), play, type);
-        benchmark::RegisterBenchmark(("create/" + name).c_str(), create, type);
+        benchmark::RegisterBenchmark(("take over/" + name).c_str(), take_over, type)
+            ->UseManualTime()
+            ->Iterations(50);
+        benchmark::RegisterBenchmark(("reset/" + name).c_str(), reset, type)->UseManualTime()->Iterations(5);
     }
     return true;
 }();

@@ -22,7 +22,7 @@ void play(benchmark::State& state, std::vector<Sound::Setting> settings)
     alignas(16) float sides[2][BLOCK_SIZE];
     for (auto _ : state) {
         fill_with_noise(sides[0], 2 * BLOCK_SIZE, noise);
-        player.effect->process_with_ringout(sides[0], sides[1], true);
+        player.place.process(sides[0], sides[1], true);
     }
 }
 

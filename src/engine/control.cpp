@@ -73,9 +73,10 @@ void OvrinSynthesizer::process_control()
             apply_queued_oscillator_changes();
             follow_filter2_switches();
         }
-        effects.apply_requests();
-        if (effects.has_replaced) loader.wake();
+        effects.update();
     }
+    if (effects.has_work()) loader.wake();
+    effects.follow_switches();
     const PlayingScenes playing = playing_scenes();
     read_tempo();
     release_stopped_scenes(playing);

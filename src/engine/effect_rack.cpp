@@ -1,205 +1,142 @@
 #include "engine/effect_rack.h"
 
-#include "common/effects/effect_types.h"
-#include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
 #include "engine/modulation_matrix.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
-constexpr const char* generic_labels[n_fx_params] = {"Param 1", "Param 2",  "Param 3",  "Param 4",
-                                                     "Param 5", "Param 6",  "Param 7",  "Param 8",
-                                                     "Param 9", "Param 10", "Param 11", "Param 12"};
-
-void copy_settings(const FxStorage& from, FxStorage& to)
+template <std::size_t... n>
+std::array<EffectSlot, n_fx_slots> make_slots(OvrinStorage& storage, std::index_sequence<n...>)
 {
-    for (int k = 0; k < n_fx_params; ++k) {
-        to.p[k].value = from.p[k].value;
-        to.p[k].temposync = from.p[k].temposync;
-        to.p[k].extend_range = from.p[k].extend_range;
-        to.p[k].absolute = from.p[k].absolute;
-        to.p[k].deactivated = from.p[k].deactivated;
-    }
+    return {EffectSlot(storage, storage.get_patch().fx[n])...};
 }
 
-void clamp_to_range(Parameter& parameter)
-{
-    if (parameter.control_type == ct_none) return;
-    if (parameter.value_kind == ValueKind::integer)
-        parameter.value.i =
-            std::min(std::max<int>(parameter.value.i, parameter.min_value.i), parameter.max_value.i);
-    else if (parameter.value_kind == ValueKind::floating)
-        parameter.value.f =
-            std::min(std::max<float>(parameter.value.f, parameter.min_value.f), parameter.max_value.f);
-}
+// The slots that sound with each position of FX Bypass, a bit for each.
+constexpr int sounding_slots[] = {0xFF, 0xCF, 0x0F, 0x00};
 }
 
 EffectRack::EffectRack(OvrinStorage& storage, ModulationMatrix& modulation, EditorSync& editor)
-    : storage(storage), modulation(modulation), editor(editor)
+    : storage(storage), modulation(modulation), editor(editor),
+      slots(make_slots(storage, std::make_index_sequence<n_fx_slots>()))
 {
-    for (int n = 0; n < n_fx_slots; ++n) {
-        pending[n].settings = storage.get_patch().fx[n];
-        requested_type[n] = -1;
-    }
 }
 
-void EffectRack::declare(FxStorage& slot)
-{
-    declare_effect(slot, {.set_defaults = true});
-}
+// ---- Requests
 
 void EffectRack::reorder_fx(int source, int target, ReorderMode mode)
 {
     if (source < 0 || source >= n_fx_slots || target < 0 || target >= n_fx_slots || source == target) return;
 
     const std::lock_guard looking(storage.patch_mutex);
-    const std::lock_guard lock(storage.engine_mutex);
-    const FxStorage& from = storage.get_patch().fx[source];
-    const FxStorage& replaced = storage.get_patch().fx[target];
-    pending[source].routings.clear();
-    pending[target].routings.clear();
-
-    pending[target].settings.type.value.i = from.type.value.i;
-    declare(pending[target].settings);
-    copy_settings(from, pending[target].settings);
-    collect_routings(from, pending[target]);
-
-    if (mode == move) pending[source].settings.type.value.i = 0;
-    if (mode == swap) {
-        pending[source].settings.type.value.i = replaced.type.value.i;
-        declare(pending[source].settings);
-        copy_settings(replaced, pending[source].settings);
-        collect_routings(replaced, pending[source]);
-    }
-    pending[target].reload = true;
-    pending[source].reload = mode != copy; // whose settings stay as they are
-    load_fx_needed = true;
-    editor.refresh_editor = true;
+    send(storage.get_patch().fx[source], target);
+    if (mode == swap) send(storage.get_patch().fx[target], source);
+    if (mode == move) slots[source].request_type(fxt_off);
 }
 
-// Routings stay with the effect: their depth is read here and applied to the same parameter of the other
-// slot.
-void EffectRack::collect_routings(const FxStorage& from, PendingSlot& to)
+// Routings stay with the effect: their depth is read here and applied to the same control of the other slot.
+void EffectRack::send(const FxStorage& from, int target)
 {
+    Luggage& with = luggage[target];
+    with.request = slots[target].request(EffectSetting::of(from));
+    with.routings.clear();
     for (const ModulationRouting& routing : storage.get_patch().modulation_global) {
         const int k = routing.destination_id - from.p[0].id;
         if (k < 0 || k >= n_fx_params) continue;
-        to.routings.push_back({modulation.get_modulation_depth01(routing.destination_id, routing.source_id),
-                               k, routing.source_id});
-        to.reload_routings = true;
+        with.routings.push_back({modulation.get_modulation_depth01(routing.destination_id, routing.source_id),
+                                 k, routing.source_id});
     }
+}
+
+bool EffectRack::take_position(const Parameter& parameter, float position)
+{
+    if (parameter.control_group != ControlGroup::effect) return false;
+    const int slot = parameter.control_group_entry;
+    const int control = parameter.id - storage.get_patch().fx[slot].p[0].id;
+    return control >= 0 && control < n_fx_params && slots[slot].take_position(control, position);
+}
+
+bool EffectRack::has_requests() const
+{
+    return std::any_of(slots.begin(), slots.end(), [](const EffectSlot& slot) { return slot.has_request(); });
+}
+
+bool EffectRack::has_work() const
+{
+    return std::any_of(slots.begin(), slots.end(), [](const EffectSlot& slot) { return slot.has_work(); });
+}
+
+void EffectRack::work()
+{
+    for (EffectSlot& slot : slots) slot.work();
+}
+
+// ---- Changes
+
+void EffectRack::update()
+{
+    for (int n = 0; n < n_fx_slots; ++n) follow_change(n, slots[n].update());
 }
 
 void EffectRack::apply_requests()
 {
-    if (load_fx_needed) load_fx(false);
-    if (fx_reset_mask.load(std::memory_order_relaxed) != 0) {
-        const int mask = fx_reset_mask.exchange(0);
-        for (int n = 0; n < n_fx_slots; ++n)
-            if (mask & 1 << n && fx[n]) fx[n]->reset();
-    }
+    for (int n = 0; n < n_fx_slots; ++n) follow_change(n, slots[n].finish());
+}
+
+void EffectRack::follow_change(int n, EffectSlot::Change change)
+{
+    if (change.what == change.nothing) return;
+    editor.refresh_editor = true;
+    const bool brings_routings = change.request == luggage[n].request;
+    if (brings_routings || change.what == change.type) modulation.clear_fx_modulation(n);
+    if (change.what == change.member) drop_routings_without_target(n);
+    if (!brings_routings) return;
+    for (const Routing& routing : luggage[n].routings)
+        modulation.set_modulation_depth01(storage.get_patch().fx[n].p[routing.control].id, routing.source,
+                                          routing.depth);
+}
+
+// Another member of a type has other controls: routings stay with their places, where something glides there.
+void EffectRack::drop_routings_without_target(int n)
+{
+    const std::lock_guard lock(storage.engine_mutex);
+    OvrinPatch& patch = storage.get_patch();
+    const auto is_gone = [&](const ModulationRouting& routing) {
+        const int k = routing.destination_id - patch.fx[n].p[0].id;
+        return k >= 0 && k < n_fx_params && patch.fx[n].p[k].value_kind != ValueKind::floating;
+    };
+    if (std::erase_if(patch.modulation_global, is_gone) > 0) patch.routings_changed = true;
 }
 
 void EffectRack::reload_all()
 {
-    const std::lock_guard lock(storage.engine_mutex);
+    for (EffectSlot& slot : slots) slot.reload();
+    editor.refresh_editor = true;
+}
+
+void EffectRack::follow_samplerate()
+{
+    for (EffectSlot& slot : slots) slot.follow_samplerate();
+}
+
+// ---- Playing
+
+// What is switched off ends its tails, so that it begins silent when it comes back.
+void EffectRack::follow_switches()
+{
+    const OvrinPatch& patch = storage.get_patch();
+    const int bypass = std::clamp<int>(patch.fx_bypass.value.i, 0, int(std::size(sounding_slots)) - 1);
+    const int sounding = sounding_slots[bypass] & ~patch.fx_disable.value.i;
     for (int n = 0; n < n_fx_slots; ++n) {
-        pending[n].settings = storage.get_patch().fx[n];
-        pending[n].reload = true;
+        const bool was_on = std::exchange(is_on[n], sounding & 1 << n);
+        if (was_on && !is_on[n]) slots[n].reset();
     }
-    load_fx(true);
-    delete_replaced();
-}
-
-void EffectRack::load_fx(bool force_all)
-{
-    load_fx_needed = false;
-    for (int n = 0; n < n_fx_slots; ++n) {
-        const int type = requested_type[n].exchange(-1);
-        if (type < 0 || type == storage.get_patch().fx[n].type.value.i || force_all) continue;
-        pending[n].settings.type.value.i = type;
-        pending[n].reload = true;
-        declare(pending[n].settings);
-    }
-    for (int n = 0; n < n_fx_slots; ++n) {
-        FxStorage& slot = storage.get_patch().fx[n];
-        PendingSlot& wanted = pending[n];
-
-        if (!wanted.reload) continue;
-        if (force_all || slot.type.value.i != wanted.settings.type.value.i)
-            rebuild_slot(n, force_all);
-        else if (fx[n]) {
-            std::copy_n(wanted.settings.p, n_fx_params, slot.p);
-            fx[n]->reset();
-            fx[n]->init();
-        }
-
-        wanted.reload = wanted.reload_routings = false;
-        wanted.routings.clear();
-        editor.refresh_editor = true;
-    }
-}
-
-void EffectRack::rebuild_slot(int n, bool keep_routings)
-{
-    FxStorage& slot = storage.get_patch().fx[n];
-    PendingSlot& wanted = pending[n];
-    ParameterValue* values = storage.get_patch().global_values();
-
-    slot.type.value.i = wanted.settings.type.value.i;
-    for (int k = 0; k < n_fx_params; ++k) {
-        slot.p[k].set_type(ct_none);
-        slot.p[k].set_label(generic_labels[k]);
-        slot.p[k].value.f = 0.f;
-    }
-    if (slot.type.value.i != 0) std::copy_n(wanted.settings.p, n_fx_params, slot.p);
-
-    replace(fx[n]);
-    fx[n] = create_effect(slot.type.value.i, &storage, &slot, values);
-    if (fx[n]) {
-        declare_effect(slot, {});
-        for (Parameter& parameter : slot.p) clamp_to_range(parameter);
-    }
-    for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
-    if (fx[n]) fx[n]->init();
-    if (keep_routings) return;
-    modulation.clear_fx_modulation(n);
-    if (wanted.reload_routings && fx[n])
-        for (const PendingRouting& routing : wanted.routings)
-            modulation.set_modulation_depth01(slot.p[routing.parameter].id, routing.source, routing.depth);
-}
-
-// Giving the memory of delay lines back takes long: that is left to another thread.
-void EffectRack::replace(std::unique_ptr<Effect>& effect)
-{
-    if (!effect) return;
-    for (std::atomic<Effect*>& place : replaced) {
-        Effect* nothing = nullptr;
-        if (!place.compare_exchange_strong(nothing, effect.get())) continue;
-        (void)effect.release();
-        has_replaced = true;
-        return;
-    }
-    effect.reset();
-}
-
-void EffectRack::delete_replaced()
-{
-    has_replaced = false;
-    for (std::atomic<Effect*>& place : replaced) delete place.exchange(nullptr);
 }
 
 void EffectRack::reset_all()
 {
-    for (auto& effect : fx)
-        if (effect) effect->reset();
-}
-
-void EffectRack::init_all()
-{
-    for (auto& effect : fx)
-        if (effect) effect->init();
+    for (EffectSlot& slot : slots) slot.reset();
 }

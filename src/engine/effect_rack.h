@@ -1,19 +1,16 @@
 #pragma once
 
-#include "common/effects/effect.h"
-#include "common/patch/records.h"
+#include "common/effects/effect_slot.h"
 
 #include <array>
-#include <atomic>
-#include <memory>
 #include <vector>
 
 class ModulationMatrix;
 class OvrinStorage;
 struct EditorSync;
 
-// The eight effect slots: A1, A2, B1, B2, send 1, send 2, global 1, global 2. A change is written beside the
-// patch first and carried out by load_fx, so that an effect is never replaced under a block that uses it.
+// The eight effect slots: A1, A2, B1, B2, send 1, send 2, global 1, global 2. What belongs to a slot beside
+// its effect are the routings to its controls, and the patch's switches.
 class EffectRack
 {
 public:
@@ -25,57 +22,54 @@ public:
     };
 
     EffectRack(OvrinStorage&, ModulationMatrix&, EditorSync&);
-    ~EffectRack() { delete_replaced(); }
 
-    // The running effects. They stay while the storage's patch_mutex is held.
-    std::array<std::unique_ptr<Effect>, n_fx_slots> fx;
+    EffectSlot& operator[](int slot) { return slots[slot]; }
 
     // ---- From any thread of the host or the editor
-    void request_type(int slot, int type)
-    {
-        requested_type[slot] = type;
-        load_fx_needed = true;
-    }
     void reorder_fx(int source, int target, ReorderMode mode); // routings travel along
-    bool has_requests() const { return load_fx_needed; }
-    void request_reset(int slot) { fx_reset_mask |= 1 << slot; }
+    bool take_position(const Parameter&,
+                       float position); // see EffectSlot; false also for all other parameters
+    bool has_requests() const;
 
-    std::atomic<bool> has_replaced{false}; // effects that a thread with time should delete
-    void delete_replaced();
+    // ---- On a thread with time, under the storage's patch_mutex
+    bool has_work() const;
+    void work();
 
-    // ---- In the control step, or while no audio runs. Under the patch_mutex.
-    void apply_requests();
-    void reload_all(); // after a patch was read: keeps its routings
+    // ---- In the control step, under the patch_mutex
+    void update(); // carries out the requests that are ready
+
+    // ---- While no audio runs, under the patch_mutex
+    void apply_requests(); // at once
+    void reload_all();     // after a patch was read: keeps its routings
+    void follow_samplerate();
+
+    // ---- On the audio thread
+    void follow_switches(); // once per block: FX Bypass, FX Disable
+    bool plays(int slot) const { return is_on[slot] && slots[slot]; }
     void reset_all();
-    void init_all(); // after the sample rate changed
 
 private:
-    struct PendingRouting
+    // Routings that come with a request.
+    struct Routing
     {
         float depth; // normalised
-        int parameter;
+        int control;
         int source;
     };
-    struct PendingSlot
+    struct Luggage
     {
-        FxStorage settings;
-        bool reload = false;
-        bool reload_routings = false;
-        std::vector<PendingRouting> routings;
+        int request = 0;
+        std::vector<Routing> routings;
     };
 
-    void load_fx(bool force_all);
-    void rebuild_slot(int slot, bool keep_routings);
-    void declare(FxStorage&);
-    void collect_routings(const FxStorage& from, PendingSlot& to);
-    void replace(std::unique_ptr<Effect>&);
+    void send(const FxStorage& from, int target);
+    void follow_change(int slot, EffectSlot::Change);
+    void drop_routings_without_target(int slot);
 
     OvrinStorage& storage;
     ModulationMatrix& modulation;
     EditorSync& editor;
-    std::array<PendingSlot, n_fx_slots> pending;             // guarded by the storage's engine_mutex
-    std::array<std::atomic<int>, n_fx_slots> requested_type; // -1: none
-    std::array<std::atomic<Effect*>, n_fx_slots> replaced{};
-    std::atomic<bool> load_fx_needed{true};
-    std::atomic<int> fx_reset_mask{0};
+    std::array<EffectSlot, n_fx_slots> slots;
+    std::array<Luggage, n_fx_slots> luggage; // guarded by the patch_mutex
+    std::array<bool, n_fx_slots> is_on{};
 };

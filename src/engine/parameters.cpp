@@ -94,14 +94,14 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     if (parameter.control_type == ct_oscillator_type || parameter.control_type == ct_fx_type) {
         const int type = parameter.value_at(normalised).i;
         if (parameter.control_type == ct_fx_type) {
-            effects.request_type(parameter.control_group_entry, type);
+            effects[parameter.control_group_entry].request_type(type);
         }
         else {
             patch.scene[s].osc[parameter.control_group_entry].pending_type = type != old ? type : -1;
             rebuild = true;
         }
     }
-    else
+    else if (!effects.take_position(parameter, normalised))
         parameter.set_value_normalized(normalised, snap);
     const bool changed = parameter.value.i != old;
 

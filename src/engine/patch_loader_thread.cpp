@@ -16,7 +16,7 @@ void PatchLoaderThread::stop()
 void PatchLoaderThread::run()
 {
     platform::begin_background_thread("ovrin patches");
-    const FlushDenormals flush; // effects compute their first coefficients here
+    const FlushDenormals flush; // effects are made ready here
     while (true) {
         signal.wait();
         if (stopping) return;

@@ -59,7 +59,10 @@ void OvrinSynthesizer::process_queued_patch()
 
 void OvrinSynthesizer::work_in_background()
 {
-    effects.delete_replaced();
+    if (effects.has_work()) {
+        const std::lock_guard lock(storage.patch_mutex);
+        effects.work();
+    }
     if (loader_works || !audio_processing_active) load_queued_patches(); // a fade may not have ended yet
 }
 

@@ -20,13 +20,6 @@ enum FxSlot
     global_1,
     global_2
 };
-enum FxBypass
-{
-    all_fx,
-    no_sends,
-    no_sends_and_globals,
-    no_fx
-};
 
 // Send and return levels: a cube, so that the control has a musical range.
 float cubed_level(float value)
@@ -121,9 +114,8 @@ void OvrinSynthesizer::set_block_gains(float fade)
     master_gain.set_target_smoothed(db_to_linear(globals[patch.volume.id].f));
     fade_gain.set_target(fade);
 
-    if (patch.fx_bypass.value.i != all_fx) return;
     for (int send = 0; send < 2; ++send) {
-        if (!effects.fx[send_1 + send]) continue;
+        if (!effects[send_1 + send]) continue;
         fx_return_level[send].set_target_smoothed(
             cubed_level(globals[patch.fx[send_1 + send].return_level.id].f));
         for (int scene = 0; scene < n_scenes; ++scene) {
@@ -170,26 +162,20 @@ void OvrinSynthesizer::cut_lows(int scene, bool active)
 
 void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])
 {
-    const OvrinPatch& patch = storage.get_patch();
-    if (patch.fx_bypass.value.i == no_fx) return;
     for (int slot = insert_a1; slot <= insert_b2; ++slot) {
         const int scene = slot >= insert_b1;
-        if (effects.fx[slot] && !(patch.fx_disable.value.i & 1 << slot))
-            active[scene] =
-                effects.fx[slot]->process_with_ringout(sceneout[scene][0], sceneout[scene][1], active[scene]);
+        if (effects.plays(slot))
+            active[scene] = effects[slot].process(sceneout[scene][0], sceneout[scene][1], active[scene]);
     }
 }
 
 void OvrinSynthesizer::run_sends_and_globals(const bool (&active)[n_scenes])
 {
-    const OvrinPatch& patch = storage.get_patch();
-    const int bypass = patch.fx_bypass.value.i;
-    const auto runs = [&](int slot) { return effects.fx[slot] && !(patch.fx_disable.value.i & 1 << slot); };
     const bool scenes_active = active[0] || active[1];
     bool any_active = scenes_active;
 
-    for (int send = 0; send < 2 && bypass == all_fx; ++send) {
-        if (!runs(send_1 + send)) continue;
+    for (int send = 0; send < 2; ++send) {
+        if (!effects.plays(send_1 + send)) continue;
         float* left = send_bus[send][0];
         float* right = send_bus[send][1];
         clear_block_antidenormal(left, BLOCK_QUADS);
@@ -197,11 +183,11 @@ void OvrinSynthesizer::run_sends_and_globals(const bool (&active)[n_scenes])
         for (int scene = 0; scene < n_scenes; ++scene)
             send_level[send][scene].mac_2_blocks_to(sceneout[scene][0], sceneout[scene][1], left, right,
                                                     BLOCK_QUADS);
-        any_active |= effects.fx[send_1 + send]->process_with_ringout(left, right, scenes_active);
+        any_active |= effects[send_1 + send].process(left, right, scenes_active);
         fx_return_level[send].mac_2_blocks_to(left, right, output[0], output[1], BLOCK_QUADS);
     }
-    for (int slot = global_1; slot <= global_2 && bypass <= no_sends; ++slot)
-        if (runs(slot)) any_active = effects.fx[slot]->process_with_ringout(output[0], output[1], any_active);
+    for (int slot = global_1; slot <= global_2; ++slot)
+        if (effects.plays(slot)) any_active = effects[slot].process(output[0], output[1], any_active);
 }
 
 void OvrinSynthesizer::finish_output()

@@ -108,7 +108,7 @@ void OvrinSynthesizer::set_samplerate(float rate)
     const Exclusive exclusive(*this);
     stop_all_sound();
     storage.set_samplerate(rate);
-    effects.init_all();
+    effects.follow_samplerate();
 }
 
 void OvrinSynthesizer::set_processing(bool active)
@@ -117,6 +117,7 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) return;
     const Exclusive exclusive(*this);
     stop_all_sound();
+    effects.apply_requests(); // no control step does it now
     if (patch_id_queue >= 0 || load_fxp_pending) loader.wake(); // no fade will end
 }
 

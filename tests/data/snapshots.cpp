@@ -1,7 +1,7 @@
 #include "../support/temporary_folder.h"
 #include "common/base/xml.h"
+#include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
-#include "common/patch/slot_types.h"
 #include "common/storage/factory_configuration.h"
 #include "common/storage/storage.h"
 
@@ -42,42 +42,27 @@ protected:
     TemporaryFolder user;
     OvrinStorage storage{{FACTORY_DATA, user.path().string()}};
     FxStorage& slot = storage.get_patch().fx[0];
+    EffectSlot place{storage, slot};
 
     EffectSnapshots() { storage.temposyncratio = storage.temposyncratio_inv = 1.f; } // 120 beats a minute
 
-    // As the menu does. Null for a type that isn't built.
-    std::unique_ptr<Effect> choose(int type, const TiXmlElement& snapshot)
+    // As the menu does.
+    void choose(int type, const TiXmlElement& snapshot)
     {
-        slot.type.value.i = type;
-        if (!effect_description(type)) return nullptr;
-        declare_effect(slot, {.set_defaults = true});
+        const EffectSetting setting = EffectSetting::read(type, snapshot);
+        place.request(setting);
+        place.finish();
         for (int n = 0; n < n_fx_params; ++n) {
-            const std::string name = "p" + std::to_string(n);
-            Parameter& parameter = slot.p[n];
-            if (parameter.value_kind == ValueKind::floating)
-                parameter.value.f =
-                    float(xml::float_attribute(snapshot, name.c_str()).value_or(parameter.value.f));
-            else
-                parameter.value.i = xml::int_attribute(snapshot, name.c_str()).value_or(parameter.value.i);
-            parameter.temposync = xml::int_attribute(snapshot, (name + "_temposync").c_str()) == 1;
-            parameter.extend_range = xml::int_attribute(snapshot, (name + "_extend_range").c_str()) == 1;
-            parameter.deactivated = xml::int_attribute(snapshot, (name + "_deactivated").c_str()) == 1;
-            if (!snapshot.Attribute(name)) continue;
-            EXPECT_NE(parameter.control_type, 0) << name;
-            const bool is_float = parameter.value_kind == ValueKind::floating;
-            EXPECT_TRUE(is_float ? parameter.value.f >= parameter.min_value.f &&
-                                       parameter.value.f <= parameter.max_value.f
-                                 : parameter.value.i >= parameter.min_value.i &&
-                                       parameter.value.i <= parameter.max_value.i)
-                << name;
+            if (!setting.controls[n].number) continue;
+            const Parameter& parameter = slot.p[n];
+            EXPECT_NE(parameter.control_type, 0) << n;
+            const float taken = parameter.value_kind == ValueKind::floating ? float(parameter.value.f)
+                                                                            : float(parameter.value.i);
+            EXPECT_EQ(taken, float(*setting.controls[n].number)) << n;
         }
-        storage.get_patch().copy_global_values(storage.get_patch().global_values());
-        auto effect = create_effect(type, &storage, &slot, storage.get_patch().global_values());
-        effect->init();
-        return effect;
     }
 
-    Level play(Effect& effect)
+    Level play()
     {
         double power_in = 0., power_out = 0.;
         float peak = 0.f;
@@ -94,7 +79,7 @@ protected:
                 return block < blocks / 2 ? 0. : sum;
             };
             power_in += power();
-            effect.process_with_ringout(sides[0], sides[1], true);
+            place.process(sides[0], sides[1], true);
             power_out += power();
             for (const auto& side : sides)
                 for (float sample : side)
@@ -112,10 +97,11 @@ TEST_F(EffectSnapshots, SoundRightAtOnce)
     for (const TiXmlElement& type : xml::children(*storage.configuration->get_snapshot_section("fx"), "type"))
         for (const TiXmlElement& snapshot : xml::children(type, "snapshot")) {
             SCOPED_TRACE(xml::text_attribute(type, "name") + ": " + xml::text_attribute(snapshot, "name"));
-            const auto effect = choose(xml::int_attribute(type, "i").value(), snapshot);
-            if (!effect) continue;
+            const int number = xml::int_attribute(type, "i").value();
+            if (!effect_description(number)) continue;
+            choose(number, snapshot);
 
-            const auto [decibels, peak] = play(*effect);
+            const auto [decibels, peak] = play();
             EXPECT_GT(decibels, -18.);
             EXPECT_LT(decibels, 10.);
             EXPECT_LT(peak, 3.f);

@@ -109,7 +109,7 @@ TEST_P(AllEffects, ForgetInvalidInput)
         alignas(16) float left[BLOCK_SIZE], right[BLOCK_SIZE];
         std::fill_n(left, BLOCK_SIZE, invalid);
         std::fill_n(right, BLOCK_SIZE, 0.f);
-        player.effect->process_with_ringout(left, right, true);
+        player.place.process(left, right, true);
         EXPECT_LT(peak({left, left + BLOCK_SIZE}), 100.f);
     }
     player.play(1500, music);
@@ -125,7 +125,7 @@ TEST_P(AllEffects, FallSilentAfterTheirInput)
     float last = 1.f;
     for (int block = 0; block < 60 * 1500; ++block) {
         alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-        if (!player.effect->process_with_ringout(left, right, block == 0)) break;
+        if (!player.place.process(left, right, block == 0)) break;
         last = std::max(peak({left, left + BLOCK_SIZE}), peak({right, right + BLOCK_SIZE}));
     }
     EXPECT_LT(last, 1e-4f);

@@ -65,7 +65,7 @@ TEST(DualDelay, RingsAsLongAsItsEchoes)
         float last = 0.f, last_echo = 0.f;
         for (bool is_active = true; blocks < 100000; ++blocks, is_active = false) {
             alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-            if (!player.effect->process_with_ringout(left, right, is_active)) break;
+            if (!player.place.process(left, right, is_active)) break;
             last = peak({left, left + BLOCK_SIZE});
             if (last > 1e-4f) last_echo = float(blocks);
         }

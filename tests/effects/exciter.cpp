@@ -6,7 +6,9 @@
 TEST(Exciter, AddsHarmonicsInTimeWithTheLevel)
 {
     // Full drive and tone; attack and release of 40 ms
-    EffectPlayer player(fxt_exciter, {{0, 1.f}, {1, 0.f}, {2, 0.80103f}, {3, 0.30103f}, {4, 1.f}});
+    EffectPlayer player(fxt_exciter, {{0, 1.f}, {1, 0.f}, {4, 1.f}});
+    player.set(2, 0.80103f); // beyond the controls' ranges, where only modulation gets
+    player.set(3, 0.30103f);
     const double frequency = 3000., amplitude = 0.5;
     const auto sine = [=](int, std::size_t i) {
         return amplitude * std::sin(2. * std::numbers::pi * frequency * double(i) / 48000.);

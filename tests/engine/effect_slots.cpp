@@ -1,4 +1,5 @@
 // Effects change their slots with everything that belongs to them.
+#include "../support/memory_calls.h"
 #include "player.h"
 
 #include <gtest/gtest.h>
@@ -16,11 +17,21 @@ struct EffectSlots : testing::Test
     Player player;
     EffectRack& effects = player.synth.effects;
 
+    // Effects are built aside, while the sound goes on.
+    void settle()
+    {
+        while (effects.has_requests()) player.synth.process();
+    }
+    void choose(int slot, int type)
+    {
+        effects[slot].request_type(type);
+        settle();
+    }
+
     // A type, the value of its third parameter, and how far a macro moves that.
     void put(int slot, int type, float value, float depth)
     {
-        effects.request_type(slot, type);
-        player.play(0.01f);
+        choose(slot, type);
         const Parameter& parameter = player.patch.fx[slot].p[2];
         player.synth.set_parameter01(parameter.id, value, true);
         player.synth.modulation.set_modulation_depth01(parameter.id, ms_macro1, depth);
@@ -30,9 +41,14 @@ struct EffectSlots : testing::Test
         SCOPED_TRACE("slot " + std::to_string(slot));
         const Parameter& parameter = player.patch.fx[slot].p[2];
         EXPECT_EQ(player.patch.fx[slot].type.value.i, type);
-        EXPECT_EQ(effects.fx[slot] != nullptr, type != fxt_off);
+        EXPECT_EQ(bool(effects[slot]), type != fxt_off);
         EXPECT_NEAR(parameter.get_value_normalized(), value, 1e-5f);
         EXPECT_NEAR(player.synth.modulation.get_modulation_depth01(parameter.id, ms_macro1), depth, 1e-5f);
+    }
+    void reorder(int from, int to, EffectRack::ReorderMode mode)
+    {
+        effects.reorder_fx(from, to, mode);
+        settle();
     }
 };
 }
@@ -40,26 +56,118 @@ struct EffectSlots : testing::Test
 TEST_F(EffectSlots, MoveCopyAndSwap)
 {
     put(a1, fxt_delay, 0.3f, 0.25f);
-    effects.reorder_fx(a1, a2, EffectRack::move);
-    player.play(0.01f);
+    reorder(a1, a2, EffectRack::move);
     expect(a1, fxt_off, 0.f, 0.f);
     expect(a2, fxt_delay, 0.3f, 0.25f);
 
     // The copied one stays as the user has set it since.
     player.synth.set_parameter01(player.patch.fx[a2].p[2].id, 0.7f, true);
-    effects.reorder_fx(a2, b1, EffectRack::copy);
-    player.play(0.01f);
+    reorder(a2, b1, EffectRack::copy);
     expect(a2, fxt_delay, 0.7f, 0.25f);
     expect(b1, fxt_delay, 0.7f, 0.25f);
 
     put(a1, fxt_phaser, 0.1f, -0.5f);
-    effects.reorder_fx(b1, a1, EffectRack::swap);
-    player.play(0.01f);
+    reorder(b1, a1, EffectRack::swap);
     expect(a1, fxt_delay, 0.7f, 0.25f);
     expect(b1, fxt_phaser, 0.1f, -0.5f);
 
+    // Also onto another one of its type.
+    put(b1, fxt_delay, 0.2f, 0.6f);
+    reorder(b1, a1, EffectRack::copy);
+    expect(a1, fxt_delay, 0.2f, 0.6f);
+
     for (const auto& [from, to] : {std::pair{8, 0}, {-1, 0}, {0, 8}, {a1, a1}})
-        effects.reorder_fx(from, to, EffectRack::swap);
-    player.play(0.01f);
-    expect(a1, fxt_delay, 0.7f, 0.25f);
+        reorder(from, to, EffectRack::swap);
+    expect(a1, fxt_delay, 0.2f, 0.6f);
+}
+
+TEST_F(EffectSlots, NewTypeHasItsOwnSwitches)
+{
+    choose(a1, fxt_delay);
+    for (Parameter& parameter : player.patch.fx[a1].p) {
+        parameter.temposync = parameter.extend_range = parameter.absolute = true;
+        parameter.deactivated = !parameter.deactivated;
+    }
+    choose(a1, fxt_chorus);
+    choose(a2, fxt_chorus);
+    for (int k = 0; k < n_fx_params; ++k) {
+        const Parameter &changed = player.patch.fx[a1].p[k], &fresh = player.patch.fx[a2].p[k];
+        EXPECT_FALSE(changed.temposync || changed.extend_range || changed.absolute) << k;
+        EXPECT_EQ(changed.deactivated, fresh.deactivated) << k;
+    }
+}
+
+TEST_F(EffectSlots, KeepExtendedRanges)
+{
+    choose(a1, fxt_resonator);
+    Parameter& low_band = player.patch.fx[a1].p[0];
+    const float normal_end = low_band.max_value.f;
+    low_band.extend_range = true;
+    low_band.apply_extended_range(0.f);
+    ASSERT_GT(low_band.max_value.f, normal_end);
+    player.synth.set_parameter01(low_band.id, 1.f, true);
+    const float highest = low_band.value.f;
+
+    player.synth.load_state(player.synth.save_state());
+    EXPECT_EQ(low_band.value.f, highest);
+    reorder(a1, b1, EffectRack::copy);
+    EXPECT_EQ(player.patch.fx[b1].p[0].value.f, highest);
+}
+
+// A host writes all it knows at once: the type, then values that only the new type understands.
+TEST_F(EffectSlots, TakeValuesThatComeWithTheirType)
+{
+    choose(a1, fxt_delay);
+    const FxStorage& slot = player.patch.fx[a1];
+    const auto position = [&](int type) {
+        return 0.005f + 0.99f * float(type) / float(slot.type.max_value.i);
+    };
+    player.synth.automate_parameter(slot.type.id, position(fxt_reverb2));
+    player.synth.automate_parameter(slot.p[2].id, 0.25f);
+    settle();
+    expect(a1, fxt_reverb2, 0.25f, 0.f);
+}
+
+TEST_F(EffectSlots, ChangeWithoutMemoryCallsOnTheAudioThread)
+{
+    for (int type = fxt_off; type < n_fx_types; ++type) {
+        effects[a1].request_type(type);
+        memory_calls = 0;
+        settle();
+        for (int block = 0; block < 10; ++block) player.synth.process();
+        EXPECT_EQ(memory_calls, 0) << "type " << type;
+    }
+}
+
+// What was heard before is gone, however long ago that was.
+TEST_F(EffectSlots, BeginSilentWhenSwitchedOnAgain)
+{
+    Parameter &bypass = player.patch.fx_bypass, &disable = player.patch.fx_disable;
+    choose(a1, fxt_reverb1);
+    for (const auto& [parameter, off] : {std::pair{&bypass, 3}, {&disable, 1}}) {
+        player.synth.play_note(0, 60, 127, 0.f);
+        player.play(0.3f);
+        player.synth.release_note(0, 60, 0);
+        player.play(0.1f);
+        ASSERT_GT(player.level(), 1e-3f);
+        parameter->value.i = off;
+        player.play(0.1f);
+        parameter->value.i = 0;
+        player.synth.play_note(0, 60, 1, 0.f); // hardly to be heard: the reverb awakes
+        player.play(0.1f);
+        EXPECT_LT(player.level(), 1e-3f) << parameter->get_full_name();
+        player.synth.all_notes_off();
+    }
+}
+
+TEST_F(EffectSlots, SwitchesReadAsWritten)
+{
+    const int id = player.patch.fx_disable.id;
+    for (const int off : {0, 1, 0x92, 0xFF}) {
+        player.patch.fx_disable.value.i = off;
+        const float read = player.synth.get_parameter01(id);
+        player.synth.set_parameter01(id, 0.5f, true);
+        player.synth.set_parameter01(id, read, true);
+        EXPECT_EQ(player.patch.fx_disable.value.i, off);
+    }
 }

@@ -131,7 +131,7 @@ void WindowThread::change_effects()
         synth.effects.reorder_fx(dice.below(n_fx_slots), dice.below(n_fx_slots),
                                  EffectRack::ReorderMode(dice.from(1, 3)));
     else
-        synth.effects.request_reset(dice.below(n_fx_slots));
+        synth.effects[dice.below(n_fx_slots)].request_reset();
 }
 
 void WindowThread::change_settings()

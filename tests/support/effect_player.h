@@ -1,6 +1,8 @@
 #pragma once
 
+#include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
+#include "common/patch/slot_types.h"
 #include "oscillator_player.h"
 
 #include <string_view>
@@ -11,7 +13,8 @@ struct EffectPlayer
     EmptyInstallation folder;
     OvrinStorage storage{folder.folders()};
     FxStorage& slot = storage.get_patch().fx[0];
-    std::unique_ptr<Effect> effect;
+    EffectSlot place{storage, slot};
+    Effect* effect = nullptr;       // that runs there
     std::vector<float> left, right; // what came out
     std::size_t played = 0;         // samples since the start
 
@@ -31,8 +34,8 @@ struct EffectPlayer
     void start()
     {
         copy_values();
-        effect = create_effect(slot.type.value.i, &storage, &slot, storage.get_patch().global_values());
-        if (effect) effect->init();
+        place.reload();
+        effect = place.running_effect();
         played = 0;
     }
 

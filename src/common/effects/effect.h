@@ -83,11 +83,7 @@ public:
 
     virtual void process(float* left, float* right) = 0;
     virtual void process_controls_only() {} // keeps modulators moving while no audio is processed
-    virtual int ringout_blocks() const { return never; }
-
-    // How a slot runs its effect: skips the audio once the input has been silent for ringout_blocks, and
-    // keeps invalid numbers out of the effect and of what follows it. Returns whether there may be output.
-    bool process_with_ringout(float* left, float* right, bool input_active);
+    virtual int ringout_blocks() const { return never; } // how long it is heard after its input
 
 protected:
     // The value of this block.
@@ -105,7 +101,4 @@ protected:
     OvrinStorage* storage;
     FxStorage* slot;
     const ParameterValue* values;
-
-    static constexpr int long_silent = 10000000;
-    int silent_blocks = long_silent; // at the input, up to now
 };

@@ -30,7 +30,6 @@ void FreqshiftEffect::init()
     quadrature.reset();
     feedback_gain.restart();
     wet_gain.restart();
-    silent_blocks = long_silent;
 }
 
 void FreqshiftEffect::Carriers::normalize()

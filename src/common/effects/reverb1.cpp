@@ -50,7 +50,6 @@ void Reverb1Effect::init()
 {
     pre_delay_line.restart(int(5.f * storage->samplerate));
     shape = -1;
-    silent_blocks = long_silent;
     room_change.restart();
     peak.restart();
     cuts.restart();

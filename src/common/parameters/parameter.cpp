@@ -261,13 +261,18 @@ ParameterValue Parameter::value_at(float position) const
     return word;
 }
 
+bool Parameter::has_range() const
+{
+    return control_type != ct_none || max_value.i != std::numeric_limits<std::int32_t>::max();
+}
+
 float Parameter::get_value_normalized() const
 {
-    return control_type ? normalized(value) : 0.f;
+    return has_range() ? normalized(value) : 0.f;
 }
 float Parameter::get_default_value_normalized() const
 {
-    return control_type ? normalized(default_value) : 0.f;
+    return has_range() ? normalized(default_value) : 0.f;
 }
 
 float Parameter::value_to_normalized(float plain) const

@@ -278,6 +278,7 @@ public:
                                         const char* group_text = nullptr);
 
     // Normalised values 0..1 exist only towards the host and the editor; integers keep a margin of 0.005.
+    // What has no meaning now, and so neither control type nor range, reads as 0.
     float get_value_normalized() const;
     float get_default_value_normalized() const;
     float value_to_normalized(float value) const;
@@ -329,6 +330,7 @@ private:
     };
     struct Modulation;
 
+    bool has_range() const;
     Range float_range() const; // the band frequencies have two
     float extended(float value) const;
     float unextended(float value) const;

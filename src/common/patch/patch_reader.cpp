@@ -146,7 +146,8 @@ private:
         return found == elements.end() ? nullptr : found->second;
     }
 
-    // What an oscillator's or effect's parameters are depends on its type, so the types come first.
+    // What an oscillator's or effect's parameters are depends on its type, and in some types of effects on
+    // the first of them, too: so these come first.
     void declare_slots()
     {
         for (SceneStorage& scene : patch.scene)
@@ -160,7 +161,9 @@ private:
                 parameter.set_type(ct_none);
                 parameter.value.i = 0;
             }
-            declare_effect(slot, {.set_defaults = true});
+            const TiXmlElement* first = element_of(slot.p[0]);
+            const int member = first ? xml::int_attribute(*first, "value").value_or(-1) : -1;
+            declare_effect(slot, {.set_defaults = true, .member = member});
         }
     }
 

@@ -6,8 +6,7 @@
 #include <new>
 #include <utility>
 
-// Large zeroed memory that is there at once, whatever its size: for delay lines and the like of effects,
-// which are created while sound plays.
+// Large zeroed memory for delay lines and the like of effects. It takes a while to get.
 template <class T> class ZeroedArray
 {
 public:

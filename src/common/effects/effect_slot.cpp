@@ -1,0 +1,336 @@
+#include "common/effects/effect_slot.h"
+
+#include "common/base/xml.h"
+#include "common/dsp/lanes.h"
+#include "common/effects/effect_types.h"
+#include "common/patch/slot_types.h"
+#include "common/storage/storage.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr const char* generic_labels[n_fx_params] = {"Param 1", "Param 2",  "Param 3",  "Param 4",
+                                                     "Param 5", "Param 6",  "Param 7",  "Param 8",
+                                                     "Param 9", "Param 10", "Param 11", "Param 12"};
+constexpr int long_silent = 10000000; // blocks
+
+bool has_members(int type)
+{
+    const EffectDescription* description = effect_description(type);
+    return description && description->declare_member;
+}
+
+// As it is after the user has chosen this type, or another member of it (-1: none yet).
+void declare_anew(FxStorage& slot, int type, int member)
+{
+    slot.type.value.i = type;
+    for (int k = 0; k < n_fx_params; ++k) {
+        Parameter& parameter = slot.p[k];
+        parameter.set_type(ct_none);
+        parameter.set_label(generic_labels[k]);
+        parameter.value.i = 0;
+        parameter.reset_option_flags();
+    }
+    declare_effect(slot, {.set_defaults = true, .member = member});
+}
+
+void set_number(Parameter& parameter, double number)
+{
+    if (!std::isfinite(number)) return;
+    parameter.apply_extended_range(0.f); // some have a range for each position of that switch
+    if (parameter.value_kind == ValueKind::floating)
+        parameter.value.f = std::clamp(float(number), parameter.min_value.f, parameter.max_value.f);
+    else
+        parameter.value.i =
+            int(std::clamp(number, double(parameter.min_value.i), double(parameter.max_value.i)));
+}
+
+// Silences what is no number or beyond all levels. Returns whether there was any.
+bool remove_invalid(float* block)
+{
+    const f4 everywhere = f4::zero() == f4::zero();
+    f4 found = f4::zero();
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 x = f4::load_unaligned(block + i), valid = abs(x) < 1e8f;
+        (x & valid).store_unaligned(block + i);
+        found = found | (valid ^ everywhere);
+    }
+    return any(found);
+}
+}
+
+// ---- Whole settings
+
+EffectSetting EffectSetting::of(const FxStorage& slot)
+{
+    EffectSetting setting{.type = slot.type.value.i, .controls = {}};
+    for (int k = 0; k < n_fx_params; ++k) {
+        const Parameter& parameter = slot.p[k];
+        const ParameterValue value = parameter.value;
+        // What has no control type yet, or no more, keeps its word: whatever it means, it finds it again.
+        setting.controls[k] = {.number = parameter.value_kind == ValueKind::floating ? value.f : value.i,
+                               .temposync = parameter.temposync,
+                               .extend_range = parameter.extend_range,
+                               .absolute = parameter.absolute,
+                               .deactivated = parameter.deactivated};
+    }
+    return setting;
+}
+
+EffectSetting EffectSetting::read(int type, const TiXmlElement& element)
+{
+    EffectSetting setting{.type = type, .controls = {}};
+    for (int k = 0; k < n_fx_params; ++k) {
+        const std::string name = "p" + std::to_string(k);
+        const auto is_on = [&](const char* key) {
+            return xml::int_attribute(element, (name + key).c_str()) == 1;
+        };
+        setting.controls[k] = {.number = xml::float_attribute(element, name.c_str()),
+                               .temposync = is_on("_temposync"),
+                               .extend_range = is_on("_extend_range"),
+                               .absolute = is_on("_absolute"),
+                               .deactivated = is_on("_deactivated")};
+    }
+    return setting;
+}
+
+int EffectSetting::member() const
+{
+    const double number = controls[0].number.value_or(-1.);
+    return number >= 0. && number < 1e9 ? int(number) : -1;
+}
+
+void EffectSetting::write_to(FxStorage& slot) const
+{
+    declare_anew(slot, type, member());
+    for (int k = 0; k < n_fx_params; ++k) {
+        Parameter& parameter = slot.p[k];
+        const Control& control = controls[k];
+        parameter.temposync = control.temposync;
+        parameter.extend_range = control.extend_range;
+        parameter.absolute = control.absolute;
+        parameter.deactivated = control.deactivated;
+        if (type != fxt_off && control.number) set_number(parameter, *control.number);
+    }
+}
+
+// ---- Requests
+
+EffectSlot::EffectSlot(OvrinStorage& storage, FxStorage& slot) : storage(storage), slot(slot) {}
+
+int EffectSlot::request(const EffectSetting& setting)
+{
+    const std::lock_guard lock(requests);
+    return ask({.type = setting.type, .setting = setting});
+}
+
+void EffectSlot::request_type(int type)
+{
+    const std::lock_guard lock(requests);
+    if (type != (waits_for_parameters() ? wanted.type : int(slot.type.value.i))) ask({.type = type});
+}
+
+int EffectSlot::ask(const Request& request)
+{
+    const int number = wanted.number + 1;
+    wanted = request;
+    wanted.number = number;
+    stage = Stage::asked;
+    return number;
+}
+
+bool EffectSlot::take_position(int control, float position)
+{
+    const std::lock_guard lock(requests);
+    const bool waits = waits_for_parameters();
+    const int type = waits ? wanted.type : int(slot.type.value.i);
+    if (control != 0 || !has_members(type)) {
+        if (waits) wanted.positions[control] = position;
+        return waits;
+    }
+    if (!waits && slot.p[0].value_at(position).i == slot.p[0].value.i) return true;
+    Request request{.type = type};
+    if (waits) request.positions = wanted.positions;
+    request.positions[0] = position;
+    ask(request);
+    return true;
+}
+
+// ---- Work that takes time
+
+int EffectSlot::member_of(const Request& request) const
+{
+    if (!has_members(request.type)) return -1;
+    if (request.setting) return request.setting->member();
+    if (request.positions[0] < 0.f) return -1;
+    const auto declared = std::make_unique<FxStorage>();
+    declare_anew(*declared, request.type, -1);
+    return declared->p[0].value_at(request.positions[0]).i;
+}
+
+int EffectSlot::present_member() const
+{
+    return has_members(slot.type.value.i) ? int(slot.p[0].value.i) : -1;
+}
+
+void EffectSlot::work()
+{
+    for (;;) {
+        std::unique_ptr<Effect> deleted, unused;
+        Request request;
+        {
+            const std::lock_guard lock(requests);
+            deleted = std::move(replaced);
+            has_replaced = false;
+            if (stage != Stage::asked) return;
+            unused = std::move(next);
+            request = wanted;
+        }
+        if (!request.is_reset) request.member = member_of(request);
+        const bool fits = !request.is_reset && effect && !effect->resets_slowly() &&
+                          request.type == slot.type.value.i && request.member == present_member();
+        std::unique_ptr<Effect> built = fits ? nullptr : build(request.type, request.member);
+
+        const std::lock_guard lock(requests);
+        if (wanted.number != request.number) continue; // somebody wants something else by now
+        wanted.member = request.member;
+        effect_stays = fits;
+        next = std::move(built);
+        stage = Stage::ready;
+        return;
+    }
+}
+
+std::unique_ptr<Effect> EffectSlot::build(int type, int member) const
+{
+    auto built =
+        create_effect(type, &storage, &slot, storage.get_patch().global_values(), std::max(member, 0));
+    if (built) built->init();
+    return built;
+}
+
+// ---- Taking over
+
+EffectSlot::Change EffectSlot::update()
+{
+    if (wants_reset.load(std::memory_order_relaxed) && wants_reset.exchange(false)) reset();
+    if (stage != Stage::ready) return {};
+    const std::unique_lock lock(requests, std::try_to_lock);
+    return lock && !replaced ? carry_out() : Change{};
+}
+
+EffectSlot::Change EffectSlot::finish()
+{
+    work();
+    Change change;
+    {
+        const std::lock_guard lock(requests);
+        change = carry_out();
+    }
+    work();
+    return change;
+}
+
+EffectSlot::Change EffectSlot::carry_out()
+{
+    if (stage != Stage::ready) return {};
+    Change change{.request = wanted.number};
+    if (!wanted.is_reset) {
+        const bool same_type = wanted.type == slot.type.value.i,
+                   same_member = wanted.member == present_member();
+        change.what = !same_type ? Change::type : !same_member ? Change::member : Change::settings;
+        write_parameters();
+    }
+    if (!effect_stays) {
+        replaced = std::exchange(effect, std::move(next));
+        has_replaced = replaced != nullptr;
+    }
+    start();
+    stage = Stage::settled;
+    return change;
+}
+
+void EffectSlot::write_parameters()
+{
+    if (wanted.setting)
+        wanted.setting->write_to(slot);
+    else
+        declare_anew(slot, wanted.type, wanted.member);
+    for (int k = has_members(wanted.type); k < n_fx_params; ++k)
+        if (wanted.positions[k] >= 0.f) slot.p[k].set_value_normalized(wanted.positions[k]);
+    copy_values();
+}
+
+// The effect's first block may come before the patch's next copy.
+void EffectSlot::copy_values()
+{
+    ParameterValue* values = storage.get_patch().global_values();
+    for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
+}
+
+void EffectSlot::start()
+{
+    silent_blocks = long_silent;
+    awaits_new = false;
+    if (effect) effect->init();
+}
+
+void EffectSlot::reload()
+{
+    {
+        const std::lock_guard lock(requests);
+        stage = Stage::settled;
+        next.reset();
+        replaced.reset();
+        has_replaced = false;
+    }
+    EffectSetting::of(slot).write_to(slot);
+    copy_values();
+    effect = nullptr; // before the next one takes its memory
+    effect = build(slot.type.value.i, present_member());
+    start();
+}
+
+void EffectSlot::follow_samplerate()
+{
+    const std::lock_guard lock(requests);
+    if (next) next->init();
+    start();
+}
+
+// ---- Playing
+
+void EffectSlot::reset()
+{
+    if (!effect) return;
+    silent_blocks = long_silent;
+    if (!effect->resets_slowly()) return effect->reset();
+
+    awaits_new = true;
+    const std::lock_guard lock(requests);
+    if (stage == Stage::settled)
+        ask({.type = slot.type.value.i, .member = present_member(), .is_reset = true});
+}
+
+bool EffectSlot::process(float* left, float* right, bool input_active)
+{
+    if (!*this) return input_active;
+    const int ringout = effect->ringout_blocks();
+    if (input_active || ringout == Effect::never)
+        silent_blocks = 0; // what rings without end starts to fade when that changes
+    else if (silent_blocks < long_silent)
+        ++silent_blocks;
+
+    if (ringout != Effect::never && silent_blocks >= ringout && silent_blocks != 0) {
+        effect->process_controls_only();
+        return false;
+    }
+    remove_invalid(left);
+    remove_invalid(right);
+    effect->process(left, right);
+    const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
+    if (left_failed || right_failed) reset();
+    return true;
+}

@@ -1,0 +1,134 @@
+#pragma once
+
+#include "common/effects/effect.h"
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <optional>
+
+class TiXmlElement;
+
+// All that the user sets in a slot, as one value: for snapshots, presets, copy and paste.
+struct EffectSetting
+{
+    struct Control
+    {
+        std::optional<double> number = {}; // whatever the control's kind; none: its default
+        bool temposync = false, extend_range = false, absolute = false, deactivated = false;
+    };
+
+    int type = fxt_off;
+    std::array<Control, n_fx_params> controls;
+
+    static EffectSetting of(const FxStorage&);
+    static EffectSetting read(int type, const TiXmlElement&); // of a snapshot or preset
+
+    // In the order that a slot needs: type, member, switches, numbers. They end up within their ranges.
+    void write_to(FxStorage&) const;
+
+    int member() const; // that its first number chooses, in a type that has members
+};
+
+// A place for one effect: its parameters in the patch, and what sounds there. The instrument has eight of
+// them, the effects bank has one.
+//
+// What the user or the host wants is left as a request. A thread with time builds the effect for it, which
+// may take megabytes, and the audio thread takes it over at a block's start, together with the new
+// parameters.
+class EffectSlot
+{
+public:
+    EffectSlot(OvrinStorage&, FxStorage&);
+    EffectSlot(const EffectSlot&) = delete;
+
+    // ---- From any thread, also from the audio thread. The last request counts.
+    int request(const EffectSetting&); // its number: see Change
+    void request_type(int type);       // with the type's own settings
+    void request_reset() { wants_reset = true; }
+
+    // For each position (0 to 1) that a control is set to. True: the slot has taken it. It does so when the
+    // control chooses a member, which is a request, and while a request waits: the new effect gets the
+    // position then. Otherwise the parameter takes it.
+    bool take_position(int control, float position);
+
+    bool has_request() const { return stage != Stage::settled; }
+
+    // ---- On a thread with time, under the storage's patch_mutex
+    bool has_work() const { return stage == Stage::asked || has_replaced; }
+    void work(); // builds what was asked for, deletes what was replaced
+
+    // ---- At a block's start, or while no audio runs; under the storage's patch_mutex
+    struct Change
+    {
+        enum What
+        {
+            nothing,
+            settings,
+            member, // and with it names and kinds of the controls
+            type
+        };
+        What what = nothing;
+        int request = 0; // that was carried out
+    };
+    Change update(); // carries out what is ready
+
+    // ---- While no audio runs
+    Change finish();          // carries out a request at once
+    void reload();            // the parameters were replaced: they get a new effect
+    void follow_samplerate(); // after the storage's has changed
+
+    // ---- On the audio thread
+    void reset();
+    explicit operator bool() const { return effect && !awaits_new; } // has something to play
+
+    // In place. Skips the audio once the input has been silent for as long as the effect rings, and keeps
+    // invalid numbers out of the effect and of what follows it. Returns whether there may be output.
+    bool process(float* left, float* right, bool input_active);
+
+    // For the editor's meters, and for tests. It stays while the patch_mutex is held.
+    Effect* running_effect() const { return effect.get(); }
+
+private:
+    enum class Stage
+    {
+        settled,
+        asked,
+        ready
+    };
+    struct Request
+    {
+        int number = 0;
+        int type = fxt_off;
+        int member = -1;                           // -1: none was chosen
+        std::optional<EffectSetting> setting = {}; // none: as new
+        bool is_reset = false;                     // the parameters stay as they are
+        std::array<float, n_fx_params> positions = {-1.f, -1.f, -1.f, -1.f, -1.f, -1.f,
+                                                    -1.f, -1.f, -1.f, -1.f, -1.f, -1.f}; // since; -1: none
+    };
+
+    int ask(const Request&);
+    bool waits_for_parameters() const { return stage != Stage::settled && !wanted.is_reset; }
+    int member_of(const Request&) const;
+    int present_member() const;
+    std::unique_ptr<Effect> build(int type, int member) const;
+    Change carry_out();
+    void write_parameters();
+    void copy_values();
+    void start();
+
+    OvrinStorage& storage;
+    FxStorage& slot;
+    std::unique_ptr<Effect> effect;
+    int silent_blocks = 0;   // at the input, up to now
+    bool awaits_new = false; // the effect is to be heard no more
+    std::atomic<bool> wants_reset{false};
+
+    std::mutex requests; // held for moments. Guards what follows
+    Request wanted;
+    bool effect_stays = false; // the one that runs is right for the request, too
+    std::unique_ptr<Effect> next, replaced;
+    std::atomic<Stage> stage{Stage::settled};
+    std::atomic<bool> has_replaced{false};
+};
