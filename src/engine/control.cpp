@@ -90,6 +90,19 @@ void OvrinSynthesizer::process_control()
     if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
+// In a block that nobody hears now: what is still loaded or built sounds from the start.
+void OvrinSynthesizer::finish_loading()
+{
+    std::unique_lock unseen(storage.patch_mutex, std::defer_lock);
+    while (!unseen.try_lock()) {
+        if (halted) return; // somebody holds it and waits for this block to end
+        std::this_thread::yield();
+    }
+    const std::lock_guard lock(storage.engine_mutex);
+    storage.finish_wavetable_loads();
+    if (effects.has_requests()) effects.apply_requests();
+}
+
 // What the next block plays with, and what notes begin with until then.
 void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 {

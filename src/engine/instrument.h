@@ -43,6 +43,7 @@ public:
     alignas(16) float sceneout[2][2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene, channel; 32 samples of result
     alignas(16) float input[2][BLOCK_SIZE] = {};
     bool input_connected = false;
+    bool renders_offline = false; // the host doesn't play the block, so that it may take its time
     TimeData time_data;
     virtual void process() = 0;
 

@@ -40,6 +40,7 @@ void OvrinSynthesizer::process()
         return;
     }
     catch_up();
+    if (renders_offline) finish_loading();
     take_input();
     for (auto& scene : sceneout)
         for (float* channel : scene) clear_block_antidenormal(channel, BLOCK_QUADS_OVERSAMPLED);

@@ -117,7 +117,7 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) return;
     const Exclusive exclusive(*this);
     stop_all_sound();
-    effects.apply_requests(); // no control step does it now
+    effects.apply_requests();                                   // no control step does it now
     if (patch_id_queue >= 0 || load_fxp_pending) loader.wake(); // no fade will end
 }
 

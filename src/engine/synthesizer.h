@@ -133,6 +133,7 @@ private:
     PlayingScenes playing_scenes() const;
     void read_tempo();
     void process_control();
+    void finish_loading();
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);

@@ -1,8 +1,10 @@
-// What the audio thread promises: no allocation while it plays, and sound that stays finite.
+// What the audio thread promises: no allocation while it plays, and all that was chosen in a render.
 #include "../support/memory_calls.h"
 #include "player.h"
 
 #include <gtest/gtest.h>
+
+#include <cstring>
 
 TEST(SteadyPlaying, AllocatesNothing)
 {
@@ -32,4 +34,20 @@ TEST(SteadyPlaying, AllocatesNothing)
         if (i % 2) player.synth.release_note(0, key, 0);
     }
     EXPECT_EQ(memory_calls, 0);
+}
+
+// Nobody hears the blocks as they come, so the first one has to be right.
+TEST(OfflineRenders, WaitForEffectsAndWavetables)
+{
+    Player player;
+    const WavetableHeader header{{'m', 'o', 'w', 't'}, 64, 2, WavetableHeader::samples_are_int16};
+    std::string file(sizeof header + header.data_bytes(), 1);
+    std::memcpy(file.data(), &header, sizeof header);
+
+    player.synth.renders_offline = true;
+    player.synth.effects[0].request_type(fxt_reverb2);
+    player.patch.scene[0].osc[0].wt.request.load(player.folder.write("new.wt", file).string());
+    player.synth.process();
+    EXPECT_EQ(player.patch.fx[0].type.value.i, fxt_reverb2);
+    EXPECT_STREQ(player.patch.scene[0].osc[0].wavetable_display_name, "new");
 }
