@@ -39,7 +39,7 @@ void DualDelayEffect::init()
     phase = 0.;
     is_rising = true;
     offset = 0.f;
-    first_tempo.restart(storage->temposyncratio_inv);
+    first_tempo = {};
     for (BlockLinearInterpolator* gain : {&feedback_gain, &crossfeed_gain, &pan}) gain->restart();
     cuts.restart();
     output.restart();

@@ -25,7 +25,7 @@ void FreqshiftEffect::init()
     line_left.restart(storage->samplerate);
     line_right.restart(storage->samplerate);
     delay.restart();
-    first_tempo.restart(storage->temposyncratio_inv);
+    first_tempo = {};
     in_phase.reset();
     quadrature.reset();
     feedback_gain.restart();

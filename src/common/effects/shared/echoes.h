@@ -3,6 +3,8 @@
 #include "common/dsp/approximations.h"
 #include "common/effects/effect.h"
 
+#include <utility>
+
 // The blocks after which echoes have faded by 96 dB that return after so many samples with this gain; once
 // through the line more, and a while for the filters in the loop. Effect::never where echoes don't fade.
 inline int echo_ringout_blocks(float gain, float delay)
@@ -18,12 +20,9 @@ inline int echo_ringout_blocks(float gain, float delay)
 class FirstTempo
 {
 public:
-    void restart(float temposyncratio_inv) { is_known = temposyncratio_inv != 0.f; }
     bool arrives(float temposyncratio_inv) // once per block
     {
-        const bool was_known = is_known;
-        restart(temposyncratio_inv);
-        return is_known && !was_known;
+        return temposyncratio_inv != 0.f && !std::exchange(is_known, true);
     }
 
 private:
