@@ -54,9 +54,8 @@ struct EffectDescription
 // One effect of a slot: processes stereo blocks of 32 samples in place.
 //
 // Its life: a thread with time constructs it and calls `init`, which together take all memory that this
-// sample rate needs. The audio thread calls `init` once more when it takes the effect over, and finds the
-// memory there. Neither reads the value of a control, which may still be another effect's: what glides starts
-// at the values of the first block.
+// sample rate needs; then the audio thread takes it over. Neither reads the value of a control, which may
+// still be another effect's: what glides starts at the values of the first block.
 class Effect
 {
 public:

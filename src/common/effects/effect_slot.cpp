@@ -150,10 +150,13 @@ bool EffectSlot::take_position(int control, float position)
         if (waits) wanted.positions[control] = position;
         return waits;
     }
-    if (!waits && slot.p[0].value_at(position).i == slot.p[0].value.i) return true;
-    Request request{.type = type};
-    if (waits) request.positions = wanted.positions;
-    request.positions[0] = position;
+    if (!waits) {
+        const int member = slot.p[0].value_at(position).i;
+        if (member != present_member()) ask({.type = type, .member = member});
+        return true;
+    }
+    Request request{.type = type, .positions = wanted.positions};
+    request.positions[0] = position; // whose meaning comes with the type
     ask(request);
     return true;
 }
@@ -164,6 +167,7 @@ int EffectSlot::member_of(const Request& request) const
 {
     if (!has_members(request.type)) return -1;
     if (request.setting) return request.setting->member();
+    if (request.member >= 0) return request.member;
     if (request.positions[0] < 0.f) return -1;
     const auto declared = std::make_unique<FxStorage>();
     declare_anew(*declared, request.type, -1);
@@ -243,11 +247,13 @@ EffectSlot::Change EffectSlot::carry_out()
         change.what = !same_type ? Change::type : !same_member ? Change::member : Change::settings;
         write_parameters();
     }
-    if (!effect_stays) {
+    if (effect_stays)
+        effect->init();
+    else {
         replaced = std::exchange(effect, std::move(next));
         has_replaced = replaced != nullptr;
     }
-    start();
+    begin_silent();
     stage = Stage::settled;
     return change;
 }
@@ -270,11 +276,10 @@ void EffectSlot::copy_values()
     for (const Parameter& parameter : slot.p) values[parameter.id] = parameter.value;
 }
 
-void EffectSlot::start()
+void EffectSlot::begin_silent()
 {
     silent_blocks = long_silent;
     awaits_new = false;
-    if (effect) effect->init();
 }
 
 void EffectSlot::reload()
@@ -290,14 +295,15 @@ void EffectSlot::reload()
     copy_values();
     effect = nullptr; // before the next one takes its memory
     effect = build(slot.type.value.i, present_member());
-    start();
+    begin_silent();
 }
 
 void EffectSlot::follow_samplerate()
 {
     const std::lock_guard lock(requests);
     if (next) next->init();
-    start();
+    if (effect) effect->init();
+    begin_silent();
 }
 
 // ---- Playing

@@ -116,7 +116,7 @@ private:
     Change carry_out();
     void write_parameters();
     void copy_values();
-    void start();
+    void begin_silent();
 
     OvrinStorage& storage;
     FxStorage& slot;
