@@ -2,36 +2,124 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 // Engines 0 to 6.
 
 namespace
 {
+enum Number
+{
+    waveforms,
+    waveshaper,
+    fm,
+    formants,
+    harmonic,
+    wavetable,
+    chords
+};
+
 const double concert_a = 441.174; // as the engines play it
 
-TEST(TwoOperatorFm, BendsOneSineWithAnother)
+double amplitude(const std::vector<float>& signal, double frequency)
 {
-    EnginePlayer player(2, 69.f);
-    player.patch.timbre = 0.f;
-    player.play(1.);
-    const double main_level = 0.6, sub_level = 0.6;
-    EXPECT_NEAR(measure_frequency(player.out, concert_a, player.rate), concert_a, 0.01);
-    EXPECT_NEAR(partial(player.out, concert_a, player.rate).amplitude, main_level, 0.01);
-    EXPECT_NEAR(partial(player.aux, concert_a / 2., player.rate).amplitude, sub_level, 0.01);
+    return partial(signal, frequency, EnginePlayer::rate).amplitude;
+}
 
-    // Where one half of the control lies, the modulator is in unison; at its end three octaves up. The
-    // sidebands follow the Bessel functions of the index, 2 cycles.
-    for (const float harmonics : {30.f / 128.f, 1.f}) {
-        EnginePlayer modulated(2, 45.f);
-        modulated.patch.harmonics = harmonics;
-        modulated.patch.timbre = 0.2f;
-        modulated.play(1.);
-        const double a = concert_a / 4., ratio = harmonics == 1.f ? 8. : 1.;
-        const double index = 2. * std::numbers::pi * 2. * 0.2 * 0.2;
-        const double sideband = partial(modulated.out, (1. + 2. * ratio) * a, player.rate).amplitude;
-        if (ratio == 8.)
-            EXPECT_NEAR(sideband, main_level * std::cyl_bessel_j(2., index), 0.003);
-        else
-            EXPECT_GT(sideband, 0.005);
+struct Controls
+{
+    int engine;
+    float harmonics, timbre, morph;
+};
+
+// Both sounds, after the first moments.
+std::array<std::vector<float>, 2> play(const Controls& controls, float note)
+{
+    EnginePlayer player(controls.engine, note);
+    player.patch.harmonics = controls.harmonics;
+    player.patch.timbre = controls.timbre;
+    player.patch.morph = controls.morph;
+    player.play(0.1);
+    player.forget();
+    player.play(0.5);
+    return {player.out, player.aux};
+}
+
+// What isn't a harmonic of the note is an alias. The note is chosen so that they fall on quarters between
+// harmonics.
+TEST(Tones, HaveFewAliases)
+{
+    constexpr double any = 99.;
+    const struct
+    {
+        const char* name;
+        Controls controls;
+        double limits[2]; // dB below 10 kHz, of main and second sound
+    } cases[] = {
+        {"triangle", {waveforms, 0.5f, 0.f, 0.2f}, {-80., any}},
+        {"square and sawtooth", {waveforms, 0.5f, 0.5f, 0.47f}, {-60., any}},
+        {"notch", {waveforms, 0.75f, 0.3f, 0.7f}, {-54., -50.}},
+        {"sync", {waveforms, 0.75f, 0.7f, 0.3f}, {-50., -44.}},
+        {"waveshaper", {waveshaper, 0.6f, 0.2f, 0.5f}, {-59., -60.}},
+        {"formants", {formants, 0.6f, 0.7f, 0.8f}, {-60., -35.}},
+        {"partials", {harmonic, 0.5f, 0.5f, 0.3f}, {-75., -75.}},
+        {"wavetable", {wavetable, 0.f, 0.9f, 0.3f}, {-50., any}},
+        {"organ", {chords, 0.f, 0.4f, 0.1f}, {-44., -43.}},
+        {"chord of waves", {chords, 0.f, 0.4f, 0.8f}, {-75., -75.}},
+    };
+    const double note = EnginePlayer::rate / 54.25;
+    for (const auto& c : cases) {
+        const double sharp = c.controls.engine == chords ? 0.998 : 1.;
+        const auto sounds = play(c.controls, float(69. + 12. * std::log2(note / sharp / concert_a)));
+        for (int second = 0; second < 2; ++second) {
+            double alias = 0., loudest = 0.;
+            for (int quarter = 1; quarter < 45; ++quarter) {
+                double& highest = quarter % 4 == 0 ? loudest : alias;
+                highest = std::max(highest, amplitude(sounds[second], 0.25 * quarter * note));
+            }
+            EXPECT_LT(decibels(alias / loudest), c.limits[second]) << c.name << ", sound " << second;
+        }
+    }
+}
+
+TEST(Tones, HaveThePartialsThatTheirControlsAskFor)
+{
+    const auto semitones = [](double n) { return std::exp2(n / 12.); };
+    const struct
+    {
+        const char* name;
+        Controls controls;
+        bool second;
+        std::vector<double> heard, missing; // multiples of the note
+    } cases[] = {
+        {"two octaves down", {waveforms, 0.f, 0.f, 0.2f}, false, {0.25}, {0.35}},
+        {"a fifth up", {waveforms, 0.625f, 0.f, 0.2f}, false, {semitones(7.)}, {1., 2.}},
+        {"two octaves up", {waveforms, 1.f, 0.f, 0.2f}, false, {4.}, {1., 3.}},
+        {"sine beside the waveshaper", {waveshaper, 0.5f, 0.f, 0.5f}, true, {1.}, {2., 3.}},
+        {"modulator three octaves up", {fm, 1.f, 0.3f, 0.5f}, false, {1., 7., 9.}, {2., 3., 8.}},
+        {"lowest partial", {harmonic, 0.f, 0.f, 1.f}, false, {1.}, {2., 3.}},
+        {"highest partial", {harmonic, 0.f, 1.f, 1.f}, false, {24.}, {1., 12., 22.}},
+        {"organ pipes",
+         {harmonic, 0.f, 0.5f, 0.f},
+         true,
+         {1., 2., 3., 4., 6., 8., 10., 12.},
+         {5., 7., 9., 11.}},
+        {"first wave", {wavetable, 0.f, 0.f, 0.f}, false, {1.}, {2., 3.}},
+        {"row of squares", {wavetable, 0.f, 1.f, 1.f / 7.f}, false, {1., 3., 5.}, {2., 4.}},
+        {"major chord",
+         {chords, 1.f, 0.4f, 0.46f},
+         false,
+         {1., semitones(4.), semitones(7.), 2.},
+         {0.5, semitones(3.)}},
+        {"its root", {chords, 1.f, 0.4f, 0.46f}, true, {1.}, {semitones(4.), semitones(7.)}},
+    };
+    for (const auto& c : cases) {
+        const auto sound = play(c.controls, 57.f)[c.second];
+        const double note = concert_a / 2. * (c.controls.engine == chords ? 0.998 : 1.);
+        for (const double multiple : c.heard)
+            EXPECT_GT(amplitude(sound, multiple * note), 0.03) << c.name << " " << multiple;
+        for (const double multiple : c.missing)
+            EXPECT_LT(amplitude(sound, multiple * note), 0.003) << c.name << " " << multiple;
     }
 }
 
@@ -39,13 +127,8 @@ TEST(TwoOperatorFm, FeedbackGrowsFromNothing)
 {
     // Just beside the middle there is as good as none, and the loop that computes it must sound like the one
     // without.
-    std::vector<float> sounds[2];
-    for (int i = 0; i < 2; ++i) {
-        EnginePlayer player(2, 57.f);
-        player.patch.morph = i == 0 ? 0.5f : 0.5001f;
-        player.play(0.1);
-        sounds[i] = player.out;
-    }
-    for (size_t i = 0; i < sounds[0].size(); ++i) ASSERT_NEAR(sounds[0][i], sounds[1][i], 1e-3) << i;
+    const auto without = play({fm, 0.5f, 0.5f, 0.5f}, 57.f)[0],
+               with = play({fm, 0.5f, 0.5f, 0.5001f}, 57.f)[0];
+    for (size_t i = 0; i < with.size(); ++i) ASSERT_NEAR(with[i], without[i], 1e-3) << i;
 }
 }

@@ -166,4 +166,31 @@ TEST(Twist, AnotherOscillatorBendsThePitch)
     const double bent = frequency_of(57. + 0.0462 + semitones);
     EXPECT_NEAR(measure_frequency(player.left, bent) / bent, 1., 1e-3);
 }
+
+TEST(Twist, FollowsItsControlsWhileItSounds)
+{
+    OscillatorPlayer player({"FM", ot_twist, {{engine, 2}, {timbre, -1.f}}});
+    const double a = 441.174;
+    const auto sub_octave = [&](int blocks) {
+        player.left.clear();
+        player.play(69.f, blocks);
+        return partial(player.left, a / 2.).amplitude;
+    };
+    play(player, 69.f, player.rate, 0.1);
+    EXPECT_LT(sub_octave(75), 0.001);
+    const float last = player.left.back();
+    player.set(aux_mix, 1.f);
+    EXPECT_GT(sub_octave(150), 0.4);
+    float jump = std::fabs(player.left.front() - last);
+    for (size_t i = 1; i < player.left.size(); ++i)
+        jump = std::max(jump, std::fabs(player.left[i] - player.left[i - 1]));
+    EXPECT_LT(jump, 0.03) << "it glides there";
+
+    // Another engine takes over in the same place: the lowest partial of eight organ pipes.
+    player.set_int(engine, 4);
+    player.set(harmonics, -1.f);
+    sub_octave(75);
+    EXPECT_LT(sub_octave(150), 0.001);
+    EXPECT_GT(partial(player.left, a).amplitude, 0.7);
+}
 }

@@ -83,10 +83,13 @@ void TwistOscillator::start_note(const NoteStart& start)
     follow_gate();
     patch.trigger = false;
 
-    const float note = engine_note(start.pitch), frequency = quenna::note_to_frequency(note);
-    const float cycles = 1.f + float(first_phase(start)) + std::floor((fast + slow) * frequency);
-    const float fast_frequency = (cycles - slow * frequency) / fast;
-    patch.note = note + 12.f * fast_log2(fast_frequency / frequency);
+    const float note = engine_note(start.pitch);
+    patch.note = note;
+    if (quenna::engine_type(patch.engine).is_tone) {
+        const float frequency = quenna::note_to_frequency(note);
+        const float cycles = 1.f + float(first_phase(start)) + std::floor((fast + slow) * frequency);
+        patch.note += 12.f * fast_log2((cycles - slow * frequency) / (fast * frequency));
+    }
     play(24);
     play(24);
     patch.note = note;

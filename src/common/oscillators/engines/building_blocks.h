@@ -19,25 +19,26 @@ inline float note_to_frequency(float note)
     return 0.00028722224f * semitones_to_ratio(std::clamp(note - 9.f, -128.f, 127.f));
 }
 
-// Takes a value from where the last call left it to a new target, one step for each sample.
-class ParameterRamp
+// Takes a value from where the last call left it to a new target, one step for each sample. T: float or f4.
+template <class T> class Ramp
 {
 public:
-    ParameterRamp(float& stored, float target, int size)
-        : stored(stored), now(stored), step((target - stored) / float(size))
+    Ramp(T& stored, T target, int size)
+        : stored(stored), now(stored), step((target - stored) * (1.f / float(size)))
     {
     }
-    ~ParameterRamp() { stored = now; }
-    ParameterRamp(const ParameterRamp&) = delete;
+    ~Ramp() { stored = now; }
+    Ramp(const Ramp&) = delete;
 
-    float next() { return now += step; }
-    float value() const { return now; }
-    float subsample(float share) const { return now + step * share; } // on the way to the next sample
+    T next() { return now += step; }
+    T value() const { return now; }
+    T subsample(float share) const { return now + step * share; } // on the way to the next sample
 
 private:
-    float& stored;
-    float now, step;
+    T& stored;
+    T now, step;
 };
+using ParameterRamp = Ramp<float>;
 
 // The nearest whole number from 0 to maximum, but a value has to go a quarter further before it changes:
 // controls that tremble don't make it chatter. Use the result as the next call's previous.
@@ -50,43 +51,44 @@ inline int quantize_with_hysteresis(float value, int previous, int maximum)
 // An edge between two samples, with no more aliases than it needs. t tells how long before the present sample
 // the wave stepped up by 1, or its slope by 1 per sample. The first function corrects the present sample, the
 // second one the next: so oscillators play one sample late.
-inline float blep_current(float t)
+template <class T> T blep_current(T t)
 {
     return 0.5f * t * t;
 }
-inline float blep_following(float t)
+template <class T> T blep_following(T t)
 {
     return -0.5f * (1.f - t) * (1.f - t);
 }
-inline float blamp_following(float t)
+template <class T> T blamp_following(T t)
 {
-    const float u = 0.5f * t, u2 = u * u;
+    const T u = 0.5f * t, u2 = u * u;
     return 0.1875f - u + 1.5f * u2 - u2 * u2;
 }
-inline float blamp_current(float t)
+template <class T> T blamp_current(T t)
 {
     return blamp_following(1.f - t);
 }
 
 // The present sample of such an oscillator, and what is known of the next.
-struct SampleWithEdges
+template <class T> struct BandLimited
 {
-    float now = 0.f, next = 0.f;
+    T now = 0.f, next = 0.f;
 
     void advance()
     {
         now = next;
         next = 0.f;
     }
-    void step(float height, float t)
+    void step(T height, T t)
     {
         now += height * blep_current(t);
         next += height * blep_following(t);
     }
-    void bend(float slope, float t)
+    void bend(T slope, T t)
     {
         now += slope * blamp_current(t);
         next += slope * blamp_following(t);
     }
 };
+using SampleWithEdges = BandLimited<float>;
 }

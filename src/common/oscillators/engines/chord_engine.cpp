@@ -37,6 +37,10 @@ constexpr DivideDownOscillator::Stops registrations[] = {
     {0, 0.1f, 0.1f, 0, 0.2f, 0.6f},
 };
 
+// Which of the four sawtooths begin with each eighth of the lowest one's cycle
+alignas(16) constexpr float falls[8][4] = {{1, 1, 1, 1}, {0, 0, 0, 1}, {0, 0, 1, 1}, {0, 0, 0, 1},
+                                           {0, 1, 1, 1}, {0, 0, 0, 1}, {0, 0, 1, 1}, {0, 0, 0, 1}};
+
 // Where each voice goes over from organ to waves, one after the other.
 constexpr float wave_thresholds[] = {0.55f, 0.47f, 0.49f, 0.51f, 0.53f};
 
@@ -96,34 +100,29 @@ void DivideDownOscillator::add(float frequency, const Stops& stops, float gain, 
     for (std::size_t i = shift; i < 7; ++i) s[i] = i - shift < stops.size() ? stops[i - shift] : 0.f;
 
     // A square is twice a sawtooth less that of the octave above.
+    const f4 levels(s[0] + 2.f * s[1], s[2] - s[1] + 2.f * s[3], s[4] - s[3] + 2.f * s[5], s[6] - s[5]);
     ParameterRamp phase_step(frequency_now, step, size);
-    ParameterRamp gain_1(gains[0], (s[0] + 2.f * s[1]) * gain, size);
-    ParameterRamp gain_2(gains[1], (s[2] - s[1] + 2.f * s[3]) * gain, size);
-    ParameterRamp gain_4(gains[2], (s[4] - s[3] + 2.f * s[5]) * gain, size);
-    ParameterRamp gain_8(gains[3], (s[6] - s[5]) * gain, size);
+    Ramp<f4> levels_now(gains, levels * gain, size);
 
+    const f4 per_cycle(1.f / 8.f, 1.f / 4.f, 1.f / 2.f, 1.f);
+    const i4 cycle_start(0, 4, 6, 7); // bits of the segment in which each sawtooth began
     SampleWithEdges sample{0.f, next_sample};
     for (int i = 0; i < size; ++i) {
         sample.advance();
         const float now = phase_step.next();
-        const float g1 = gain_1.next(), g2 = gain_2.next(), g4 = gain_4.next(), g8 = gain_8.next();
+        const f4 g = levels_now.next();
         phase += now;
         int whole = int(phase);
         if (whole != segment) {
-            float fall = g8;
             if (whole == 8) {
                 phase -= 8.f;
                 whole = 0;
-                fall += g1;
             }
-            if (whole % 4 == 0) fall += g2;
-            if (whole % 2 == 0) fall += g4;
-            sample.step(-fall, (phase - float(whole)) / now);
             segment = whole;
+            sample.step(-sum(g * f4::load(falls[whole])), (phase - float(whole)) / now);
         }
         to[i] += 2.f * sample.now;
-        sample.next += g1 * (phase - 4.f) / 8.f + g2 * (phase - float(whole & 4) - 2.f) / 4.f +
-                       g4 * (phase - float(whole & 6) - 1.f) / 2.f + g8 * (phase - float(whole) - 0.5f);
+        sample.next += sum(g * ((phase - to_float(i4(whole) & cycle_start)) * per_cycle - 0.5f));
     }
     next_sample = sample.next;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/dsp/lanes.h"
 #include "common/oscillators/engines/engine.h"
 
 #include <array>
@@ -19,7 +20,7 @@ private:
     float next_sample = 0.f;
     int segment = 0;
     float frequency_now = 0.001f;
-    float gains[4] = {}; // of four sawtooths in octaves
+    f4 gains = 0.f; // of four sawtooths in octaves
 };
 
 // Scans a row of waves from the grid.

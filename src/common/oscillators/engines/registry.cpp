@@ -23,6 +23,11 @@ template <class Class> Engine* create(void* memory, SharedRandom& random)
     return new (memory) Class(random);
 }
 
+template <class Class> constexpr EngineType tone(float out_gain, float aux_gain)
+{
+    return {create<Class>, out_gain, aux_gain, false, true};
+}
+
 // For engines that are still to come.
 class SilentEngine final : public Engine
 {
@@ -34,17 +39,16 @@ public:
         std::fill_n(aux, size, 0.f);
     }
 };
-}
 
-const EngineType engine_types[engine_count] = {
+constexpr EngineType engine_types[engine_count] = {
     // Tones
-    {create<VirtualAnalogEngine>, 0.8f, 0.8f},
-    {create<WaveshapingEngine>, 0.7f, 0.6f},
-    {create<FMEngine>, 0.6f, 0.6f},
-    {create<GrainEngine>, 0.7f, 0.6f},
-    {create<AdditiveEngine>, 0.8f, 0.8f},
-    {create<WavetableEngine>, 0.6f, 0.6f},
-    {create<ChordEngine>, 0.8f, 0.8f},
+    tone<VirtualAnalogEngine>(0.8f, 0.8f),
+    tone<WaveshapingEngine>(0.7f, 0.6f),
+    tone<FMEngine>(0.6f, 0.6f),
+    tone<GrainEngine>(0.7f, 0.6f),
+    tone<AdditiveEngine>(0.8f, 0.8f),
+    tone<WavetableEngine>(0.6f, 0.6f),
+    tone<ChordEngine>(0.8f, 0.8f),
 
     // Speech
     {create<SilentEngine>, -0.7f, 0.8f},
@@ -63,4 +67,10 @@ const EngineType engine_types[engine_count] = {
     {create<SilentEngine>, 0.8f, 0.8f, true}, // snare drum
     {create<SilentEngine>, 0.8f, 0.8f, true}, // hi-hat
 };
+}
+
+const EngineType& engine_type(int number)
+{
+    return engine_types[std::clamp(number, 0, engine_count - 1)];
+}
 }

@@ -14,9 +14,10 @@ struct EngineType
     // Loudness of both sounds. Negative: a limiter holds what may get very loud, after so much gain.
     float out_gain, aux_gain;
     bool enveloped = false; // as a new engine has it
+    bool is_tone = false;   // notes begin anywhere in its cycle
 };
 
 inline constexpr int engine_count = 16;
 inline constexpr std::size_t engine_size = 24 * 1024; // bytes that hold any of them
-extern const EngineType engine_types[engine_count];   // by the number that patches store
+const EngineType& engine_type(int number); // by the number that patches store; beyond them the nearest
 }

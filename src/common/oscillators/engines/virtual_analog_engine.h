@@ -5,21 +5,22 @@
 
 namespace quenna
 {
-// Starts over with each cycle of a master. The shape goes from triangle (0) to sawtooth (1/2) to pulse (1).
-class ShapeSyncOscillator
+// Four oscillators, one in each lane. Each starts over with the cycles of a master. The shape goes from
+// triangle (0) to sawtooth (1/2) to pulse (1).
+class ShapeSyncOscillators
 {
 public:
     struct Course
     {
-        float master_frequency, frequency, pulse_width, shape;
+        f4 master_frequency, frequency, pulse_width, shape;
     };
-    void render(const Course&, float* out, int size);
+    void render(const Course&, f4* out, int size);
 
 private:
-    float master_phase = 0.f, phase = 0.f;
-    float next_sample = 0.f;
-    bool high = false; // the phase is beyond the pulse's edge
-    float previous_width = 0.5f;
+    f4 master_phase = 0.f, phase = 0.f;
+    f4 next_sample = 0.f;
+    f4 high = 0.f; // mask: the phase is beyond the pulse's edge
+    f4 previous_width = 0.5f;
     Course now = {0.f, 0.01f, 0.5f, 0.f};
 };
 
@@ -52,7 +53,7 @@ public:
     void render(const EngineParameters&, float* out, float* aux, int size) override;
 
 private:
-    ShapeSyncOscillator first, second, square;
+    ShapeSyncOscillators synced; // a pair for the second sound, and the square
     NotchSawOscillator saw;
     float square_level = 0.f, saw_level = 0.f;
 };

@@ -78,12 +78,11 @@ Trigger EngineVoice::follow_trigger(const VoicePatch& patch)
 
 void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int size)
 {
-    const int wanted = std::clamp(patch.engine, 0, engine_count - 1);
-    const EngineType& type = engine_types[wanted];
-    if (wanted != engine_number) {
+    const EngineType& type = engine_type(patch.engine);
+    if (&type != playing) {
         engine = type.create(engine_memory, random);
         engine->enveloped = type.enveloped;
-        engine_number = wanted;
+        playing = &type;
         out_stage.restart_limiter();
     }
 

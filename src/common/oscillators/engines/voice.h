@@ -70,8 +70,8 @@ private:
     Trigger follow_trigger(const VoicePatch&);
 
     SharedRandom& random;
-    Engine* engine = nullptr;
-    int engine_number = -1;
+    const EngineType* playing = nullptr;
+    Engine* engine = nullptr;  // of that type
     std::uint8_t triggers = 0; // of the last calls, the present one in the lowest bit
     GateEnvelope gate;
     OutputStage out_stage, aux_stage;
