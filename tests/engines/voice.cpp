@@ -63,13 +63,29 @@ TEST(EngineVoice, GatesRingLongerAndBrighter)
     EXPECT_GT(brightness(play(0.5f, 1.f)), 1.5 * brightness(play(0.5f, 0.f)));
 }
 
-TEST(EngineVoice, OutOfRangeEnginesAreTheNearest)
+// Whatever an engine was asked for, it plays again when that makes sense: nothing overflows, and no broken
+// number stays.
+TEST(EngineVoice, EveryEngineSurvivesEveryControl)
 {
-    for (const auto& [asked, played] : {std::pair(-3, 0), {20, 15}}) {
-        EnginePlayer a(asked), b(played);
-        a.play(0.01);
-        b.play(0.01);
-        EXPECT_EQ(a.out, b.out);
+    const float notes[] = {-300.f, 0.f, 60.f, 127.f, 300.f, std::nanf("")};
+    const float places[] = {0.f, 0.5f, 1.f, std::nanf("")};
+    for (int engine = -1; engine < 17; ++engine) {
+        EnginePlayer player(engine);
+        for (int i = 0; i < 768; ++i) {
+            player.patch.note = notes[i % 6];
+            player.patch.harmonics = places[i / 6 % 4];
+            player.patch.timbre = places[i / 24 % 4];
+            player.patch.morph = places[i / 96 % 4];
+            player.patch.trigger_connected = i >= 384;
+            player.patch.trigger = i % 11 < 5;
+            player.play(0.001, i % 3 == 0 ? 24 : i % 3 == 1 ? 1 : 4);
+        }
+        player.patch = {.engine = engine};
+        player.play(1.);
+        player.forget();
+        player.play(0.1);
+        const auto [lowest, highest] = std::minmax_element(player.out.begin(), player.out.end());
+        EXPECT_TRUE(*lowest < 0.99f && *highest > -0.99f) << engine;
     }
 }
 }

@@ -16,7 +16,7 @@ inline constexpr float sample_rate = 48000.f; // of all engines, whatever the ho
 // The engines play 4.6 cents sharp: an A is at 441.17 Hz.
 inline float note_to_frequency(float note)
 {
-    return 0.00028722224f * semitones_to_ratio(std::clamp(note - 9.f, -128.f, 127.f));
+    return 0.00028722224f * semitones_to_ratio(std::min(std::max(-128.f, note - 9.f), 127.f));
 }
 
 // Takes a value from where the last call left it to a new target, one step for each sample. T: float or f4.

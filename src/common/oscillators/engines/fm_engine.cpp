@@ -65,13 +65,6 @@ float modulator_interval(float harmonics)
 const f4 rising_taps(0.02442415f, 0.09297315f, 0.16712938f, 0.21547332f);
 const f4 falling_taps(0.21547332f, 0.16712938f, 0.09297315f, 0.02442415f);
 
-float decimate(f4 samples, float& rest)
-{
-    const float result = rest + sum(samples * falling_taps);
-    rest = sum(samples * rising_taps);
-    return result;
-}
-
 constexpr float smoothing = 0.05f, kept = 1.f - smoothing; // of the carrier on its way back
 }
 
@@ -137,8 +130,13 @@ template <bool feeds_back> void FMEngine::render(const Targets& targets, float* 
                                                smoothing * kept, smoothing));
         }
         const f4 sub = fast_sin_2pi(sub_phases + 0.25f * index * carrier);
-        out[i] = decimate(carrier, carrier_rest);
-        aux[i] = decimate(sub, sub_rest);
+        alignas(16) float decimated[4];
+        sums(carrier * falling_taps, sub * falling_taps, carrier * rising_taps, sub * rising_taps)
+            .store(decimated);
+        out[i] = carrier_rest + decimated[0];
+        aux[i] = sub_rest + decimated[1];
+        carrier_rest = decimated[2];
+        sub_rest = decimated[3];
     }
 }
 }

@@ -13,7 +13,7 @@ namespace
 {
 // A Lanczos kernel of eight samples, for every fraction between two of them. The last row, for a whole
 // sample, is the first one moved by one: so there is always a next row to go towards.
-constexpr int steps = 1024;
+constexpr int steps_po2 = 10, steps = 1 << steps_po2;
 struct Kernels
 {
     alignas(16) float rows[steps + 1][8];
@@ -33,7 +33,7 @@ const Kernels kernels;
 }
 
 EngineRateResampler::EngineRateResampler(double output_rate)
-    : step(std::min(sample_rate / output_rate, longest_step))
+    : step(std::uint64_t(std::min(sample_rate / output_rate, longest_step) * 4294967296.))
 {
 }
 
@@ -42,15 +42,13 @@ void EngineRateResampler::read_block(float* main, float* second)
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
         f4 x[4], y[4];
         for (int k = 0; k < 4; ++k) {
-            const double place = position + (i + k) * step;
-            const int whole = int(place);
-            const float row = float(place - whole) * float(steps);
-            const int lower = std::min(int(row), steps - 1);
-            const float *a = kernels.rows[lower], *b = kernels.rows[lower + 1];
-            const f4 share = row - float(lower);
+            const std::uint64_t place = position + (i + k) * step;
+            const std::uint32_t fraction = std::uint32_t(place), row = fraction >> (32 - steps_po2);
+            const float *a = kernels.rows[row], *b = kernels.rows[row + 1];
+            const f4 share = float(fraction << steps_po2 >> 8) * (1.f / 16777216.f);
             const f4 first = f4::load(a) + share * (f4::load(b) - f4::load(a));
             const f4 last = f4::load(a + 4) + share * (f4::load(b + 4) - f4::load(a + 4));
-            const float *from_out = out + whole - behind, *from_aux = aux + whole - behind;
+            const float *from_out = out + whole(place) - behind, *from_aux = aux + whole(place) - behind;
             x[k] = first * f4::load_unaligned(from_out) + last * f4::load_unaligned(from_out + 4);
             y[k] = first * f4::load_unaligned(from_aux) + last * f4::load_unaligned(from_aux + 4);
         }
@@ -59,10 +57,10 @@ void EngineRateResampler::read_block(float* main, float* second)
     }
     position += BLOCK_SIZE_OVERSAMPLED * step;
 
-    const int done = int(position) - behind;
+    const int done = whole(position) - behind;
     std::copy(out + done, out + count, out);
     std::copy(aux + done, aux + count, aux);
     count -= done;
-    position -= done;
+    position -= std::uint64_t(done) << 32;
 }
 }

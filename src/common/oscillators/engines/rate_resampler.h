@@ -2,6 +2,8 @@
 
 #include "common/dsp/block_size.h"
 
+#include <cstdint>
+
 namespace quenna
 {
 // Takes both sounds of a voice from 48 kHz to the rate of the oscillators. Give it samples while it needs
@@ -25,14 +27,21 @@ public:
 
     Input next_input() { return {out + count, aux + count}; }
     void add(int samples) { count += samples; }
-    bool needs_input() const { return int(position + (BLOCK_SIZE_OVERSAMPLED - 1) * step) + ahead >= count; }
+    bool needs_input() const
+    {
+        return whole(position + (BLOCK_SIZE_OVERSAMPLED - 1) * step) + ahead >= count;
+    }
     void read_block(float* main, float* second); // 64 samples
 
     // The first block begins at the end of what was added until now, which is at least one kernel.
-    void start_here() { position = count - 1 - ahead; }
+    void start_here() { position = std::uint64_t(count - 1 - ahead) << 32; }
 
     // Where the next sample falls in the block to come: from just above -1 to 63. It is heard a little later.
-    float next_place() const { return float((count - ahead - position) / step); }
+    float next_place() const
+    {
+        return float(double(std::int64_t(std::uint64_t(count - ahead) << 32) - std::int64_t(position)) /
+                     double(step));
+    }
 
 private:
     static constexpr int behind = 3,
@@ -41,8 +50,11 @@ private:
     static constexpr int capacity = int(longest_step) * BLOCK_SIZE_OVERSAMPLED + 64;
 
     alignas(16) float out[capacity], aux[capacity];
-    int count = 0;            // samples in them
-    double position = behind; // of the next output
-    double step;              // from one output to the next
+    int count = 0; // samples in them
+
+    // In samples, times 2^32
+    static int whole(std::uint64_t place) { return int(place >> 32); }
+    std::uint64_t position = std::uint64_t(behind) << 32; // of the next output
+    std::uint64_t step;                                   // from one output to the next
 };
 }

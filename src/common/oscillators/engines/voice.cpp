@@ -76,6 +76,12 @@ Trigger EngineVoice::follow_trigger(const VoicePatch& patch)
     return !patch.trigger_connected ? Trigger::unconnected : struck ? Trigger::struck : Trigger::low;
 }
 
+// NaN counts as the lowest, so that none gets into an engine.
+static float within(float low, float x, float high)
+{
+    return std::min(std::max(low, x), high);
+}
+
 void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int size)
 {
     const EngineType& type = engine_type(patch.engine);
@@ -86,12 +92,11 @@ void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int si
         out_stage.restart_limiter();
     }
 
-    EngineParameters parameters;
-    parameters.trigger = follow_trigger(patch);
-    parameters.note = std::clamp(patch.note, -119.f, 120.f);
-    parameters.harmonics = std::clamp(patch.harmonics, 0.f, 1.f);
-    parameters.timbre = std::clamp(patch.timbre, 0.f, 1.f);
-    parameters.morph = std::clamp(patch.morph, 0.f, 1.f);
+    const EngineParameters parameters = {.trigger = follow_trigger(patch),
+                                         .note = within(-119.f, patch.note, 120.f),
+                                         .harmonics = within(0.f, patch.harmonics, 1.f),
+                                         .timbre = within(0.f, patch.timbre, 1.f),
+                                         .morph = within(0.f, patch.morph, 1.f)};
 
     alignas(16) float main[Engine::longest_call] = {}, second[Engine::longest_call] = {};
     engine->render(parameters, main, second, size);
