@@ -22,6 +22,22 @@ const Sound sounds[] = {
     {"window: sine in a triangle, formant", ot_window, {{1, 19.f}}},
     {"modern: sawtooth", ot_modern},
     {"string", ot_string},
+    {"twist: waveforms", ot_twist, {{0, 0}}},
+    {"twist: waveshaper", ot_twist, {{0, 1}}},
+    {"twist: two-operator FM", ot_twist, {{0, 2}}},
+    {"twist: formants", ot_twist, {{0, 3}}},
+    {"twist: partials", ot_twist, {{0, 4}}},
+    {"twist: wavetable", ot_twist, {{0, 5}}},
+    {"twist: chord", ot_twist, {{0, 6}}},
+    {"twist: speech", ot_twist, {{0, 7}}},
+    {"twist: granular cloud", ot_twist, {{0, 8}}},
+    {"twist: filtered noise", ot_twist, {{0, 9}}},
+    {"twist: particles", ot_twist, {{0, 10}}},
+    {"twist: string", ot_twist, {{0, 11}}},
+    {"twist: modal resonator", ot_twist, {{0, 12}}},
+    {"twist: kick", ot_twist, {{0, 13}}},
+    {"twist: snare", ot_twist, {{0, 14}}},
+    {"twist: hi-hat", ot_twist, {{0, 15}}},
 };
 
 void transform(std::vector<std::complex<double>>& x)

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// What the engines are made of, beside the two headers above. Frequencies are in cycles per sample, phases in
+// What the engines are made of, beside the headers above. Frequencies are in cycles per sample, phases in
 // cycles: fast_sin_2pi (phase) is a sine.
 
 namespace quenna

@@ -44,6 +44,7 @@ alignas(16) constexpr float falls[8][4] = {{1, 1, 1, 1}, {0, 0, 0, 1}, {0, 0, 1,
 // Where each voice goes over from organ to waves, one after the other.
 constexpr float wave_thresholds[] = {0.55f, 0.47f, 0.49f, 0.51f, 0.53f};
 
+// Then they scan this row from the grid.
 constexpr int scanned_waves[] = {177, 182, 180, 48, 49, 50, 55, 167, 166, 165, 164, 163, 162, 161, 160};
 
 DivideDownOscillator::Stops registration(float morph)
