@@ -57,6 +57,22 @@ TEST(CollectionMaths, SinesAreExact)
     EXPECT_NEAR(collection::sine_clip(-2.), -1, 1e-15);
 }
 
+TEST(CollectionMaths, ABoxHoldsPartsOfFrames)
+{
+    collection::RunningBox<4> box;
+    const auto response = [&] {
+        for (int i = 0; i < 8; ++i) box.step(0.);
+        std::vector<double> response;
+        for (int i = 0; i < 6; ++i) response.push_back(box.step(i == 0).first());
+        return response;
+    };
+    EXPECT_EQ(response(), (std::vector<double>{1, 0, 0, 0, 0, 0}));
+    box.set_length(2.5);
+    EXPECT_EQ(response(), (std::vector<double>{0.4, 0.4, 0.2, 0, 0, 0}));
+    box.set_length(9);
+    EXPECT_EQ(response(), (std::vector<double>{0.25, 0.25, 0.25, 0.25, 0, 0}));
+}
+
 TEST(CollectionMaths, FiltersLetTheirBandPass)
 {
     const auto level = [](collection::Biquad& filter, double frequency) {

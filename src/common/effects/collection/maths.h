@@ -91,6 +91,50 @@ private:
     bool turn = false;
 };
 
+// Two one-pole lowpasses in a row. share: of the way that each goes in a frame, 0 to 1.
+struct TwoPoles
+{
+    d2 first = 0., second = 0.;
+
+    d2 step(d2 x, d2 share)
+    {
+        first += (x - first) * share;
+        return second += (first - second) * share;
+    }
+};
+
+// The mean of the last frames, as many as `length` says; it needn't be a whole number.
+template <int longest> class RunningBox
+{
+public:
+    void set_length(double length)
+    {
+        const double limited = length < longest ? length : longest;
+        whole = int(limited);
+        part = limited - whole;
+        weight = 1 / (limited > 1 ? limited : 1);
+    }
+    d2 step(d2 x)
+    {
+        position = position > 0 ? position - 1 : longest;
+        frames[position] = frames[position + longest + 1] = x;
+        const d2* from = frames + position;
+        d2 even = from[whole] * part, odd = 0.; // apart, for each addition waits for the one before
+        int i = 0;
+        for (; i + 1 < whole; i += 2) {
+            even += from[i];
+            odd += from[i + 1];
+        }
+        if (i < whole) odd += from[i];
+        return (even + odd) * weight;
+    }
+
+private:
+    d2 frames[2 * (longest + 1)] = {}; // written twice, so that no reader has to wrap around
+    int position = 0, whole = 1;
+    double part = 0, weight = 1;
+};
+
 // Second-order filter for both channels. frequency is a share of the sample rate, kept below 0.49.
 class Biquad
 {

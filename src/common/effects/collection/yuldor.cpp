@@ -35,15 +35,6 @@ public:
     };
 
 private:
-    struct TwoPoles
-    {
-        d2 first = 0., second = 0.;
-        d2 step(d2 x, d2 share)
-        {
-            first += (x - first) * share;
-            return second += (first - second) * share;
-        }
-    };
     struct Filters
     {
         TwoPoles low, middle;
