@@ -29,5 +29,5 @@ build() {
 }
 
 install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data \
-    libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev \
+    libfontconfig-dev libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev \
     libbenchmark-dev

@@ -8,11 +8,22 @@
 
 extern "C" const OutlineFont lato_regular, lato_bold; // linked in by resources/fonts/CMakeLists.txt
 
+namespace
+{
+// Regular, bold, and both in italics: each is made when it is first used, and goes with JUCE.
+struct Typefaces final : juce::DeletedAtShutdown
+{
+    ~Typefaces() override { clearSingletonInstance(); }
+    std::array<juce::Typeface::Ptr, 4> made;
+    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL(Typefaces)
+};
+JUCE_IMPLEMENT_SINGLETON(Typefaces)
+}
+
 juce::Font getLatoAtSize(float size, int style)
 {
-    static std::array<juce::Typeface::Ptr, 4> typefaces;
     const bool bold = style & juce::Font::bold, italic = style & juce::Font::italic;
-    auto& typeface = typefaces[std::size_t(bold + 2 * italic)];
+    auto& typeface = Typefaces::getInstance()->made[std::size_t(bold + 2 * italic)];
     if (!typeface) typeface = new OutlineTypeface(bold ? lato_bold : lato_regular, "Lato", bold, italic);
     auto font = juce::Font(typeface).withPointHeight(size);
     font.setUnderline(style & juce::Font::underlined);

@@ -1,14 +1,15 @@
 #include "gui/window/typeface.h"
 
+#include "gui/window/system_glyph.h"
+
 #include <algorithm>
 #include <map>
 #include <span>
-#include <vector>
 
 namespace
 {
-constexpr int other_typefaces = 0x10000; // glyphs from here on are characters of the system's fonts
-constexpr float slant = 0.2f;            // of italics
+constexpr int other_fonts = 0x10000; // glyphs from here on are characters in fonts of the system
+constexpr float slant = 0.2f;        // of italics
 
 // The tables that follow a font's head.
 std::span<const OutlineFont::Glyph> glyphs_of(const OutlineFont& font)
@@ -33,36 +34,20 @@ const std::int16_t* outlines_of(const OutlineFont& font)
     return reinterpret_cast<const std::int16_t*>(kernings.data() + kernings.size());
 }
 
-// One character as another typeface has it.
-struct ForeignGlyph
+const SystemGlyph& system_glyph(juce::juce_wchar character)
 {
-    explicit ForeignGlyph(juce::juce_wchar character) : typeface(system_typeface_with(character))
-    {
-        if (typeface) typeface->getGlyphPositions(juce::String::charToString(character), glyphs, x_offsets);
-    }
-    float width() const { return x_offsets.size() > 1 ? x_offsets[1] : 0.f; }
-    bool outline(juce::Path& path) const
-    {
-        return !glyphs.isEmpty() && typeface->getOutlineForGlyph(glyphs[0], path);
-    }
-    // Its letters get the size of ours, not its lines.
-    float scale(const juce::Typeface& ours) const
-    {
-        return ours.getHeightToPointsFactor() / typeface->getHeightToPointsFactor();
-    }
-
-    juce::Typeface* typeface;
-    juce::Array<int> glyphs;
-    juce::Array<float> x_offsets;
-};
+    static std::map<juce::juce_wchar, SystemGlyph> known;
+    const auto [glyph, is_new] = known.try_emplace(character);
+    if (is_new) glyph->second = find_system_glyph(character);
+    return glyph->second;
+}
 }
 
+static constexpr const char* style_names[] = {"Regular", "Bold", "Italic", "Bold Italic"};
+
 OutlineTypeface::OutlineTypeface(const OutlineFont& font, const juce::String& name, bool bold, bool italic)
-    : Typeface(name, juce::String(bold     ? "Bold"
-                                  : italic ? ""
-                                           : "Regular") +
-                         (bold && italic ? " " : "") + (italic ? "Italic" : "")),
-      font(font), scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic)
+    : Typeface(name, style_names[bold + 2 * italic]), font(font),
+      scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic)
 {
 }
 
@@ -81,7 +66,7 @@ float OutlineTypeface::getDescent() const
 }
 float OutlineTypeface::getHeightToPointsFactor() const
 {
-    return float(font.units_per_em) * scale;
+    return em();
 }
 
 int OutlineTypeface::glyph_of(juce::juce_wchar character) const
@@ -90,14 +75,13 @@ int OutlineTypeface::glyph_of(juce::juce_wchar character) const
     const auto wanted = character < ' ' ? ' ' : std::uint32_t(character);
     const auto found = std::ranges::lower_bound(characters, wanted, {}, &OutlineFont::Character::character);
     if (found != characters.end() && found->character == wanted) return int(found->glyph);
-    return system_typeface_with(character) ? other_typefaces + int(character) : glyph_of('?');
+    return system_glyph(character).width > 0.f ? other_fonts + int(character) : glyph_of('?');
 }
 
-float OutlineTypeface::width_of(int glyph)
+float OutlineTypeface::width_of(int glyph) const
 {
-    if (glyph < other_typefaces) return float(glyphs_of(font)[std::size_t(glyph)].width) * scale;
-    const ForeignGlyph foreign(juce::juce_wchar(glyph - other_typefaces));
-    return foreign.typeface ? foreign.width() * foreign.scale(*this) : 0.f;
+    if (glyph >= other_fonts) return system_glyph(juce::juce_wchar(glyph - other_fonts)).width * em();
+    return float(glyphs_of(font)[std::size_t(glyph)].width) * scale;
 }
 
 float OutlineTypeface::kerning_between(int left, int right) const
@@ -133,10 +117,9 @@ void OutlineTypeface::getGlyphPositions(const juce::String& text, juce::Array<in
 
 bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
 {
-    if (glyph >= other_typefaces) {
-        const ForeignGlyph foreign(juce::juce_wchar(glyph - other_typefaces));
-        if (!foreign.typeface || !foreign.outline(path)) return false;
-        path.applyTransform(juce::AffineTransform::scale(foreign.scale(*this)));
+    if (glyph >= other_fonts) {
+        path = system_glyph(juce::juce_wchar(glyph - other_fonts)).outline;
+        path.applyTransform(juce::AffineTransform::scale(em()));
         return true;
     }
 
@@ -163,41 +146,11 @@ bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
 }
 
 // As they are: JUCE would stretch them to whole pixels, so that letters of nearly the same size differed.
-juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform, float)
+juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform,
+                                                       float)
 {
     juce::Path path;
     if (!getOutlineForGlyph(glyph, path) || path.isEmpty()) return nullptr;
     const auto bounds = path.getBoundsTransformed(transform).getSmallestIntegerContainer().expanded(1, 0);
     return new juce::EdgeTable(bounds, path, transform);
-}
-
-// Fonts show some box for what they lack: the same one as for a character that doesn't exist.
-static bool has_character(juce::Typeface& typeface, juce::juce_wchar character)
-{
-    const auto outline_of = [&](juce::juce_wchar c) {
-        juce::Array<int> glyphs;
-        juce::Array<float> x_offsets;
-        juce::Path path;
-        typeface.getGlyphPositions(juce::String::charToString(c), glyphs, x_offsets);
-        if (!glyphs.isEmpty()) typeface.getOutlineForGlyph(glyphs[0], path);
-        return path;
-    };
-    const auto outline = outline_of(character);
-    return !outline.isEmpty() && outline != outline_of(0x10fffd);
-}
-
-juce::Typeface* system_typeface_with(juce::juce_wchar character)
-{
-    static std::map<juce::juce_wchar, juce::Typeface*> known;
-    static std::vector<juce::Typeface::Ptr> typefaces; // those that were looked into
-    if (const auto found = known.find(character); found != known.end()) return found->second;
-
-    static const auto names = juce::Font::findAllTypefaceNames();
-    for (int i = 0; i < names.size(); ++i) {
-        if (std::size_t(i) == typefaces.size())
-            typefaces.push_back(juce::Typeface::createSystemTypefaceFor(juce::Font(names[i], 10.f, 0)));
-        if (const auto& typeface = typefaces[std::size_t(i)]; typeface && has_character(*typeface, character))
-            return known[character] = typeface.get();
-    }
-    return known[character] = nullptr;
 }

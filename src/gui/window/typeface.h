@@ -21,14 +21,12 @@ public:
     juce::EdgeTable* getEdgeTableForGlyph(int glyph, const juce::AffineTransform&, float height) override;
 
 private:
-    int glyph_of(juce::juce_wchar) const; // those of other typefaces lie above ours
-    float width_of(int glyph);
+    int glyph_of(juce::juce_wchar) const; // those of other fonts lie above ours
+    float width_of(int glyph) const;
     float kerning_between(int left, int right) const;
+    float em() const { return float(font.units_per_em) * scale; }
 
     const OutlineFont& font;
     const float scale; // from the font's units
     const bool bold, italic;
 };
-
-// A typeface of the system that has the character, or null.
-juce::Typeface* system_typeface_with(juce::juce_wchar);

@@ -3,6 +3,14 @@
 
 #include <gmock/gmock.h>
 
+#ifdef __SANITIZE_ADDRESS__
+// The library that finds fonts keeps a little memory for itself.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+#endif
+
 int main(int argc, char** argv)
 {
     testing::InitGoogleMock(&argc, argv);

@@ -34,4 +34,5 @@ TEST(Fonts, TextsAreCutAtWholeCharacters)
     }
     EXPECT_EQ(text_that_fits(text, font, 200), text);
     EXPECT_EQ(drawable_text("a\xc3").toStdString(), "a?");
+    EXPECT_EQ(width("\xf4\x8f\xbf\xbd"), width("?")); // a character that no font has
 }
