@@ -137,6 +137,7 @@ public:
     }
     tresult PLUGIN_API resizeView(IPlugView*, ViewRect* size) override
     {
+        if (has_fixed_size) return kResultFalse;
         resize(size->getWidth(), size->getHeight());
         return kResultOk;
     }
@@ -170,6 +171,7 @@ public:
     RunLoop& loop;
     IPlugView* view;
     ::Window window = 0;
+    bool has_fixed_size = false;
 };
 
 // Half red, half green, with the zoom that fits into the window.
@@ -315,6 +317,10 @@ TEST_F(HostWindows, AreOpenTwiceAndCloseWhileTheyAreClicked)
     EXPECT_EQ(clicks, 1);
     flag->set_zoom(0.5f, true);
     EXPECT_TRUE(second.shows(green, 60, 40));
+
+    second.has_fixed_size = true; // then the content stays at a zoom that fits
+    flag->set_zoom(3.f, true);
+    EXPECT_TRUE(loop.run_until([&] { return flag->zoom() == 0.5f; }));
 }
 
 TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)

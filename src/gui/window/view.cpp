@@ -2,7 +2,6 @@
 
 #include "gui/window/event_source.h"
 #include "gui/window/look.h"
-#include "gui/window/menu.h"
 #include "pluginterfaces/base/smartpointer.h"
 #include "pluginterfaces/gui/iplugview.h"
 #include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
@@ -12,18 +11,21 @@
 
 using namespace Steinberg;
 
+namespace
+{
 struct JuceLife
 {
     juce::ScopedJuceInitialiser_GUI juce;
     Look look;
 };
-static std::unique_ptr<JuceLife> juce_life;
-static int open_windows = 0;
+JuceLife* juce_life = nullptr; // hosts that end without a word to the module leave it as it is
+int open_windows = 0;
+}
 
 static void begin_windows()
 {
     if (!juce_life) {
-        juce_life = std::make_unique<JuceLife>();
+        juce_life = new JuceLife;
         EventSource::begin();
     }
     juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread();
@@ -33,7 +35,7 @@ void end_windows()
 {
     if (!juce_life || open_windows > 0) return;
     EventSource::end();
-    juce_life.reset();
+    delete std::exchange(juce_life, nullptr);
 }
 
 namespace
@@ -68,6 +70,7 @@ public:
         getPeer()->updateBounds();
         show_content();
     }
+    juce::Point<int> size_in_pixels() const { return pixels; }
     void show_content()
     {
         content.setTransform(juce::AffineTransform::scale(content.zoom() / pixel_scale()));
@@ -139,7 +142,6 @@ public:
     tresult PLUGIN_API removed() override
     {
         if (!window) return kResultOk;
-        close_menus();
         window.reset();
         close_content();
         events.reset();
@@ -234,7 +236,9 @@ private:
     {
         if (!window || !frame) return;
         ViewRect wanted(0, 0, size().x, size().y);
-        frame->resizeView(this, &wanted);
+        if (frame->resizeView(this, &wanted) !=
+            kResultTrue) // then it has to fit into the window that there is
+            content->windowResized(window->size_in_pixels().x, window->size_in_pixels().y);
     }
 
     const ContentMaker make_content;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <vector>
+
+// How large an editor is drawn, in percent, and what that means for its window.
+struct WindowZoom
+{
+    int baseWidth = 904, baseHeight = 569; // at 100 %
+    int minimumZoom = 50;
+    std::vector<int> levels; // the zooms that a skin was drawn for, ascending; empty: any
+
+    float
+    accepted(float zoom) const; // at least the smallest one; the level below it, or 100 where there is none
+    juce::Point<int> windowSize(float zoom) const;
+
+    // The host proposes a size: it gets the editor's proportions.
+    void constrain(int& width, int& height) const;
+
+    // The zoom for a window that the host has resized. It stays as it is where nobody would see the
+    // difference.
+    float zoomForWindow(int width, int height, float zoom_now) const;
+
+    // From largest to smallest in steps; the smallest one when even that leaves the part of the screen.
+    int largestZoomThatFits(int smallest, int largest, int step, int percent_of_screen,
+                            juce::Rectangle<int> screen) const;
+};
+
+juce::Rectangle<int> getScreenDimensions(); // empty without a screen

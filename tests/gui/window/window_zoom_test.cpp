@@ -1,0 +1,37 @@
+#include "gui/window/window_zoom.h"
+
+#include <gtest/gtest.h>
+
+TEST(WindowZoom, TakesTheLevelsOfASkin)
+{
+    WindowZoom zoom;
+    EXPECT_EQ(zoom.accepted(20), 50);
+    EXPECT_EQ(zoom.accepted(137), 137);
+    zoom.levels = {75, 150, 200};
+    for (const auto& [wanted, got] : {std::pair(60.f, 100.f), {75.f, 75.f}, {149.f, 75.f}, {500.f, 200.f}})
+        EXPECT_EQ(zoom.accepted(wanted), got);
+}
+
+TEST(WindowZoom, FollowsTheHostsWindow)
+{
+    WindowZoom zoom;
+    for (const auto& [width, height] : {std::pair(1200, 2000), {2000, 756}}) {
+        int got_width = width, got_height = height;
+        zoom.constrain(got_width, got_height);
+        EXPECT_NEAR(got_width, 1201, 1);
+        EXPECT_EQ(got_height, 756);
+    }
+    EXPECT_EQ(zoom.zoomForWindow(1808, 1138, 100), 200);
+    EXPECT_EQ(zoom.zoomForWindow(1808, 600, 100), 106); // as much as both sides have room for
+    EXPECT_EQ(zoom.zoomForWindow(100, 100, 100), 50);
+    EXPECT_FLOAT_EQ(zoom.zoomForWindow(904, 569, 99.95f), 99.95f);
+    zoom.levels = {100, 200};
+    EXPECT_EQ(zoom.zoomForWindow(1808, 1138, 100), 100);
+}
+
+TEST(WindowZoom, FitsIntoTheScreen)
+{
+    const WindowZoom zoom;
+    EXPECT_EQ(zoom.largestZoomThatFits(100, 500, 5, 90, {1920, 1080}), 170);
+    EXPECT_EQ(zoom.largestZoomThatFits(100, 500, 5, 90, {800, 600}), 100);
+}
