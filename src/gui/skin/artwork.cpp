@@ -3,12 +3,12 @@
 #include "common/base/text.h"
 #include "common/base/xml.h"
 #include "gui/skin/linked_images.h"
+#include "platform/desktop.h"
 #include "platform/files.h"
 
 #include <png.h>
 
 #include <cstdint>
-#include <cstdio>
 #include <filesystem>
 #include <map>
 #include <string_view>
@@ -126,7 +126,7 @@ Artwork Artwork::read(const std::string& path)
     if (type.endsWith("png")) artwork.image = read_png(path);
     if (type.endsWith("svg"))
         if (const auto text = platform::read_text(platform::path_from_utf8(path))) artwork = parse(*text);
-    if (!artwork.is_readable()) std::printf("Unable to load SVG Image %s\n", path.c_str());
+    if (!artwork.is_readable()) platform::write_to_error_stream("Unable to load SVG Image " + path + "\n");
     return artwork;
 }
 

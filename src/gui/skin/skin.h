@@ -129,6 +129,6 @@ private:
 
 // Texts of skins as settings; letter case doesn't matter.
 bool parseSkinBool(const std::string&);
-int parseSkinFontStyle(const std::string&);                 // juce::Font's flags
+int parseSkinFontStyle(const std::string&);                 // for getLatoAtSize
 juce::Justification parseSkinTextAlign(const std::string&); // left unless it says otherwise
 }

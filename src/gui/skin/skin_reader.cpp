@@ -3,11 +3,11 @@
 #include "common/base/xml.h"
 #include "gui/skin/skin.h"
 #include "gui/skin/skin_catalog.h"
+#include "gui/window/fonts.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -95,9 +95,9 @@ bool Skin::read(OvrinBitmaps& bitmaps)
         if (!apply_classes(*control)) return false;
 
     std::error_code missing;
-    if (std::filesystem::is_directory(platform::path_from_utf8(resourceName("fonts")), missing))
-        std::fputs("Unsupported font search path addition\n",
-                   stderr); // its texts are in Lato like all others
+    if (const auto fonts = resourceName("fonts");
+        std::filesystem::is_directory(platform::path_from_utf8(fonts), missing))
+        refuseFontSearchPath(fonts);
 
     const auto& globals = *xml::child(*skin, "globals");
     read_settings(globals);
