@@ -104,6 +104,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     else if (!effects.take_position(parameter, normalised))
         parameter.set_value_normalized(normalised, snap);
     const bool changed = parameter.value.i != old;
+    if (changed && parameter.change_redraws_frame()) parameter_names_changed = true; // those beside it
 
     switch (parameter.control_type) {
     case ct_envelope_mode:

@@ -44,6 +44,13 @@ TEST(Parameters, ChangesBringTheirConsequences)
     EXPECT_NEAR(player.key_now(), 60.f, 0.01f) << "latch never falls silent";
     player.set(scene.polymode, pm_poly);
     EXPECT_EQ(player.key_now(), -1.f);
+
+    // Hosts hear of it when one parameter gives names to others.
+    player.set(scene.osc[0].type, ot_twist);
+    parameter_names_changed = false;
+    player.set(scene.osc[0].p[0], 2);
+    EXPECT_TRUE(parameter_names_changed);
+    EXPECT_EQ(scene.osc[0].p[1].get_label(), "Ratio");
 }
 
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
