@@ -47,14 +47,6 @@ bool is_offset(const Parameter& cutoff)
 }
 }
 
-void OvrinSynthesizer::declare_filter2_cutoff(SceneStorage& scene)
-{
-    const bool on = scene.f2_cf_is_offset.value.b;
-    Parameter& cutoff = scene.filterunit[1].cutoff;
-    cutoff.set_type(on ? ct_frequency_modulation : ct_frequency_audible_extendable);
-    cutoff.set_label(on ? "Offset" : "Cutoff");
-}
-
 OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 {
     const OvrinPatch& patch = storage.get_patch();
@@ -83,7 +75,8 @@ void OvrinSynthesizer::process_control()
     start_latched_scenes(playing);
     step_parameter_glides();
 
-    const bool switched = take(refresh_voices); // first: the new values are surely there then
+    const bool switched =
+        take(storage.get_patch().setup_changed); // first: the new values are surely there then
     refresh_values(playing);
     if (switched)
         for (ScenePlayer& player : players) player.refresh_setup();
@@ -186,28 +179,27 @@ void OvrinSynthesizer::settle_changes()
 
 void OvrinSynthesizer::apply_requests()
 {
-    if (!audio_processing_active) finish_changes();
+    if (!audio_processing_active) finish_changes(Changes::all);
 }
 
-bool OvrinSynthesizer::awaits_block() const
+bool OvrinSynthesizer::awaits(Changes changes) const
 {
     const std::lock_guard lock(storage.patch_mutex);
-    return has_waiting_changes() || storage.awaits_wavetables();
+    return has_waiting_changes() || (changes == Changes::all && storage.awaits_wavetables());
 }
 
-// Leaves nothing waiting: effects and wavetables, too. Blocks see to that while they come, and nobody hears
-// it when they don't.
-void OvrinSynthesizer::finish_changes()
+// Leaves nothing waiting. Blocks see to that while they come, and nobody hears it when they don't.
+void OvrinSynthesizer::finish_changes(Changes changes)
 {
     constexpr int longest_block = 100; // ms
-    for (int waited = 0; waited < longest_block && audio_processing_active && awaits_block(); ++waited) {
+    for (int waited = 0; waited < longest_block && audio_processing_active && awaits(changes); ++waited) {
         const unsigned steps = control_steps;
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         if (control_steps != steps) waited = 0;
     }
-    if (!awaits_block()) return;
+    if (!awaits(changes)) return;
     const Exclusive exclusive(*this);
-    storage.finish_wavetable_loads();
+    if (changes == Changes::all) storage.finish_wavetable_loads();
     reserve_oscillators();
     apply_queued_oscillator_changes();
     follow_filter2_switches();
@@ -248,7 +240,7 @@ void OvrinSynthesizer::apply_queued_oscillator_changes()
                 if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
                 osc.type.value.i = type;
                 patch.refresh_control_types(&osc);
-                refresh_voices = true;
+                patch.setup_changed = true;
                 editor.refresh_editor = true;
             }
             if (settings) {
@@ -274,6 +266,6 @@ void OvrinSynthesizer::follow_filter2_switches()
         second.cutoff.value.f += sign * first.cutoff.value.f;
         second.envmod.value.f += sign * first.envmod.value.f;
         second.keytrack.value.f += sign * first.keytrack.value.f;
-        declare_filter2_cutoff(scene);
+        OvrinPatch::declare_filter2_cutoff(scene);
     }
 }

@@ -67,11 +67,13 @@ public:
     // ---- Parameters, from any other thread of the host
     struct ParameterMeta
     {
-        float default_value = 0.f; // normalised
+        float default_value = 0.f; // normalised; hosts take it for the value of a new instance
         int flags = 0;             // the parameter's control style
     };
     virtual float get_parameter01(int synth_id) const = 0;
     virtual void set_parameter01(int synth_id, float normalised, bool external, bool force = false) = 0;
+    // Another type of effect comes with a block. This waits for it: then its parameters have their names.
+    virtual void finish_type_changes() = 0;
     virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
     virtual std::string get_parameter_name(int synth_id) const = 0;
     virtual std::string get_parameter_short_name(int synth_id) const = 0;

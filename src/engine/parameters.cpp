@@ -47,7 +47,7 @@ ControllerModulationSource& OvrinSynthesizer::macro(int n) const
 float OvrinSynthesizer::get_parameter01(int id) const
 {
     if (is_macro(id))
-        return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_output_unipolar() : 0.f;
+        return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_target_unipolar() : 0.f;
     const std::lock_guard lock(storage.patch_mutex);
     if (!is_parameter(id)) return 0.f;
     return storage.get_patch().param_ptr[id]->get_value_normalized();
@@ -116,7 +116,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     case ct_waveshaper_type:
     case ct_toggle_mute:
     case ct_toggle_generic_alt:
-        refresh_voices = true;
+        patch.setup_changed = true;
         break;
     case ct_filter_type: {
         const int unit = parameter.control_group_entry;
@@ -149,7 +149,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         rebuild = true;
         break;
     case ct_toggle_solo:
-        refresh_voices = true;
+        patch.setup_changed = true;
         rebuild = true;
         break;
     default:
@@ -169,10 +169,12 @@ void OvrinSynthesizer::remember_subtype(const Parameter& subtype)
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
 {
     const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return {.default_value = 0.5f};
     if (!is_parameter(id)) return {};
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return {.default_value = parameter.get_default_value_normalized(), .flags = parameter.control_style};
+    const FirstValue& first = first_values[id];
+    const bool is_same = parameter.control_type == first.control_type;
+    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized(),
+            .flags = parameter.control_style};
 }
 
 std::string OvrinSynthesizer::get_parameter_name(int id) const
@@ -197,7 +199,7 @@ std::string OvrinSynthesizer::get_parameter_display(int id) const
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id))
-        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_output()) : "-";
+        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_target()) : "-";
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text() : "-";
 }
 

@@ -12,31 +12,39 @@ int step_around(int position, int count, bool next)
     if (next) return position + 1 < count ? position + 1 : 0;
     return position > 0 ? position - 1 : count - 1;
 }
+
+// The next category that has patches of its own. Without a present one (-1), the first.
+int neighbour_category(const FileList& list, int present, bool next)
+{
+    const int count = int(list.category.size());
+    const int start = present < 0 ? count - 1 : list.category[present].order;
+    int position = start;
+    do position = step_around(position, count, next || present < 0);
+    while (list.category[list.category_ordering[position]].number_of_patches_in_category == 0 &&
+           position != start);
+    return list.category_ordering[position];
 }
 
-void OvrinSynthesizer::jog_category(bool next)
+// -1: it has none.
+int first_patch(const FileList& list, int category)
 {
-    const auto patches = storage.patch_list();
-    const FileList& list = *patches;
-    const int count = int(list.category.size());
-    if (count == 0) return;
-
-    int category = current_category_id;
-    if (category < 0 || category >= count)
-        category = list.category_ordering[0];
-    else {
-        const int start = list.category[category].order;
-        int position = start;
-        do {
-            position = step_around(position, count, next);
-            category = list.category_ordering[position];
-        } while (list.category[category].number_of_patches_in_category == 0 && position != start);
-    }
-    current_category_id = category;
-
     const auto first = std::find_if(list.ordering.begin(), list.ordering.end(),
                                     [&](int id) { return list.entries[id].category == category; });
-    if (first != list.ordering.end()) request_patch(*first);
+    return first == list.ordering.end() ? -1 : *first;
+}
+}
+
+// From the patch that waits, if there is one: whoever presses twice gets two categories on.
+void OvrinSynthesizer::jog_category(bool next)
+{
+    const auto list = storage.patch_list();
+    if (list->category.empty()) return;
+    const int waiting = waiting_patch();
+    const int present = waiting >= 0 && waiting < int(list->entries.size())
+                            ? list->entries[waiting].category
+                            : list->category_of(current_file());
+    const int patch = first_patch(*list, neighbour_category(*list, present, next));
+    if (patch >= 0) request_patch(patch);
 }
 
 void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
@@ -44,15 +52,11 @@ void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
     const auto patches = storage.patch_list();
     const FileList& list = *patches;
     const int count = int(list.entries.size());
-    if (patch_id_queue >= 0 || count == 0) return;
+    if (waiting_patch() >= 0 || count == 0) return;
 
-    const int present = patch_id;
-    if (present < 0 || present >= count) {
-        const int category = list.category_ordering[0];
-        const auto first = std::find_if(list.ordering.begin(), list.ordering.end(),
-                                        [&](int id) { return list.entries[id].category == category; });
-        current_category_id = category;
-        if (first != list.ordering.end()) request_patch(*first);
+    const int present = list.find(current_file());
+    if (present < 0) {
+        request_patch(first_patch(list, neighbour_category(list, -1, true)));
         return;
     }
 
@@ -61,10 +65,7 @@ void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
     int position = list.entries[present].order;
     do {
         const bool at_end = next ? position >= count - 1 : position <= 0;
-        if (at_end && !stay_in_category) {
-            jog_category(next);
-            category = current_category_id;
-        }
+        if (at_end && !stay_in_category) category = neighbour_category(list, category, next);
         position = step_around(position, count, next);
     } while (list.entries[list.ordering[position]].category != category);
     request_patch(list.ordering[position]);
@@ -73,6 +74,6 @@ void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
 void OvrinSynthesizer::select_random_patch()
 {
     const int count = int(storage.patch_list()->entries.size());
-    if (patch_id_queue >= 0 || count == 0) return;
+    if (waiting_patch() >= 0 || count == 0) return;
     request_patch(int(rand15() * 32768u + unsigned(rand15())) % count);
 }

@@ -35,25 +35,10 @@ bool is_absolute(const std::string& category)
 
 // ---- Requests
 
-void OvrinSynthesizer::request_patch(int index)
+// While audio runs, the sound fades out first, and the audio thread wakes the loader.
+void OvrinSynthesizer::request(PatchChange::Wish wish)
 {
-    patch_id_queue = index;
-    process_queued_patch();
-}
-
-void OvrinSynthesizer::request_patch_file(const std::string& path)
-{
-    {
-        const std::lock_guard lock(request_mutex);
-        load_fxp_path = path;
-    }
-    load_fxp_pending = true;
-    process_queued_patch();
-}
-
-// While audio runs, the audio thread fades out first and wakes the loader.
-void OvrinSynthesizer::process_queued_patch()
-{
+    patch_change.request(std::move(wish));
     if (!audio_processing_active) load_queued_patches();
 }
 
@@ -63,49 +48,38 @@ void OvrinSynthesizer::work_in_background()
         const std::lock_guard lock(storage.patch_mutex);
         effects.work();
     }
-    if (loader_works || !audio_processing_active) load_queued_patches(); // a fade may not have ended yet
+    if (patch_change.is_silent() || !audio_processing_active) load_queued_patches();
 }
 
 void OvrinSynthesizer::load_queued_patches()
 {
     bool asks_for_tuning = false;
-    for (;;) {
-        std::optional<PatchFile> file;
-        if (const int index = patch_id_queue.exchange(-1); index >= 0)
-            file = listed_patch(index);
-        else if (load_fxp_pending.exchange(false)) {
-            const std::lock_guard lock(request_mutex);
-            file = patch_at(load_fxp_path);
-        }
-        else
-            break;
-        if (file && load_patch_from_file(*file)) asks_for_tuning = !restore_patch_tuning();
-    }
-    master_fade = 1.f;
-    loader_works = false;
+    while (const auto wish = patch_change.take())
+        if (const auto file = find_file(*wish); file && load_patch_from_file(*file))
+            asks_for_tuning = !restore_patch_tuning();
     if (asks_for_tuning) ask_for_patch_tuning();
 }
 
-std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::listed_patch(int index) const
-{
-    const auto list = storage.patch_list();
-    if (list->entries.empty()) return {};
-    index %= int(list->entries.size());
-    const PatchListEntry& entry = list->entries[index];
-    return PatchFile{entry.path, entry.name, list->category[entry.category].name, index, entry.category};
-}
-
 // A file that the list has is loaded as what it is there.
-OvrinSynthesizer::PatchFile OvrinSynthesizer::patch_at(const std::string& path) const
+std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::find_file(const PatchChange::Wish& wish) const
 {
     const auto list = storage.patch_list();
-    const std::filesystem::path file = platform::path_from_utf8(path);
-    for (int index = int(list->entries.size()) - 1; index >= 0; --index)
-        if (list->entries[index].path.native() == file.native()) return *listed_patch(index);
-    return {file, platform::path_to_utf8(file.stem()), "Drag & Drop"};
+    const std::filesystem::path file = platform::path_from_utf8(wish.file);
+    int index = wish.index;
+    if (index < 0) index = list->find(file);
+    if (index < 0) return PatchFile{file, platform::path_to_utf8(file.stem()), "Drag & Drop"};
+    if (list->entries.empty()) return {};
+    const PatchListEntry& entry = list->entries[index % list->entries.size()];
+    return PatchFile{entry.path, entry.name, list->category[entry.category].name};
 }
 
 // ---- Loading
+
+void OvrinSynthesizer::warn_of_newer_patch() const
+{
+    const std::string warning = storage.get_patch().warning_of_newer_revision();
+    if (!warning.empty()) storage.messages.show_error(warning, "Ovrin Patch Version Mismatch");
+}
 
 bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
 {
@@ -119,20 +93,22 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
             "Unknown FXP File");
         return false;
     }
-    {
+    bool loaded = false;
+    if (file.state == fxp::Contents::good) {
         const Exclusive exclusive(*this);
-        if (file.state == fxp::Contents::good && load_raw(file.container, true)) {
-            OvrinPatch& patch = storage.get_patch();
-            patch.name = wanted.name;
-            patch.category = wanted.category;
-            patch_id = wanted.index;
-            current_category_id = wanted.category_id;
+        loaded = load_raw(file.container, true);
+        if (loaded) {
+            storage.get_patch().name = wanted.name;
+            storage.get_patch().category = wanted.category;
+            set_current_file(wanted.path);
             host_notice = true;
-            return true;
         }
     }
-    storage.messages.show_error("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
-    return false;
+    if (loaded)
+        warn_of_newer_patch();
+    else
+        storage.messages.show_error("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
+    return loaded;
 }
 
 // While the engine stands still. Data that is no patch changes nothing, and held notes go on.
@@ -153,8 +129,8 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     ++loaded_patches;
     apply_performance_state();
     effects.reload_all();
-    for (SceneStorage& scene : patch.scene) declare_filter2_cutoff(scene);
-    refresh_voices = false; // there are none
+    for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
+    patch.setup_changed = false; // there are no voices
     refresh_values({{true, true}});
 
     editor.refresh_editor = true;
@@ -162,25 +138,42 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     return true;
 }
 
-// Finds the present patch in the list, so that the browser can step on from it.
-template <class IsIt> void OvrinSynthesizer::identify_patch(IsIt&& is_it)
+// ---- Where the present patch is from
+
+std::filesystem::path OvrinSynthesizer::current_file() const
 {
-    const auto list = storage.patch_list();
-    const auto entry = std::find_if(list->entries.begin(), list->entries.end(), [&](const PatchListEntry& e) {
-        return is_it(e, list->category[e.category]);
-    });
-    const bool found = entry != list->entries.end();
-    patch_id = found ? int(entry - list->entries.begin()) : -1;
-    current_category_id = found ? entry->category : -1;
+    const std::lock_guard lock(file_mutex);
+    return patch_file;
 }
 
-void OvrinSynthesizer::identify_patch_by_name()
+void OvrinSynthesizer::set_current_file(std::filesystem::path file)
 {
-    identify_patch(
-        [&patch = storage.get_patch()](const PatchListEntry& entry, const PatchCategory& category) {
-            return entry.name == patch.name && category.name == patch.category;
-        });
+    const std::lock_guard lock(file_mutex);
+    patch_file = std::move(file);
 }
+
+int OvrinSynthesizer::current_patch() const
+{
+    return storage.patch_list()->find(current_file());
+}
+
+int OvrinSynthesizer::current_category() const
+{
+    return storage.patch_list()->category_of(current_file());
+}
+
+// Projects name their patch, and the browser steps on from it.
+std::filesystem::path OvrinSynthesizer::file_of_name() const
+{
+    const OvrinPatch& patch = storage.get_patch();
+    const auto list = storage.patch_list();
+    for (const PatchListEntry& entry : list->entries)
+        if (entry.name == patch.name && list->category[entry.category].name == patch.category)
+            return entry.path;
+    return {};
+}
+
+// ---- What comes with a patch
 
 void OvrinSynthesizer::apply_performance_state()
 {
@@ -204,7 +197,8 @@ bool OvrinSynthesizer::restore_patch_tuning()
     const std::lock_guard lock(storage.patch_mutex);
     const PatchTuning& tuning = storage.get_patch().patch_tuning;
     if (!tuning.tuning_stored) return true;
-    if (!storage.is_standard_tuning) return false;
+    const auto own = storage.chosen_tuning();
+    if (!own.standard_scale || !own.standard_mapping) return false;
     apply_patch_tuning(tuning, "Error restoring tuning!");
     return true;
 }
@@ -246,23 +240,28 @@ void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char*
 void OvrinSynthesizer::load_state(std::vector<std::byte> container)
 {
     editor.raw_load_applied = false;
+    bool loaded;
     {
         const Exclusive exclusive(*this);
-        if (load_raw(container, false)) {
-            centre_channels();
-            identify_patch_by_name();
+        loaded = load_raw(container, false);
+        if (loaded) {
+            set_current_file(file_of_name());
             load_from_daw_extra_state();
-            editor.raw_load_applied = true;
-            return;
         }
     }
-    storage.messages.show_error("Unable to restore the sound of this project! Its data is damaged.", "Error");
+    editor.raw_load_applied = loaded;
+    if (loaded)
+        warn_of_newer_patch();
+    else
+        storage.messages.show_error("Unable to restore the sound of this project! Its data is damaged.",
+                                    "Error");
 }
 
 void OvrinSynthesizer::load_from_daw_extra_state()
 {
     OvrinPatch& patch = storage.get_patch();
     const DawExtraState& state = patch.daw_extra_state;
+    if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
     if (!state.populated) return;
 
     storage.mpe_enabled = state.mpeEnabled;
@@ -312,7 +311,7 @@ std::vector<std::byte> OvrinSynthesizer::save_state()
 // The patch as it stands, or will stand with the next block: with everything that was chosen.
 std::vector<std::byte> OvrinSynthesizer::save_for(Reader reader)
 {
-    finish_changes();
+    finish_changes(Changes::all);
     const std::lock_guard lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
     store_performance_state();
@@ -329,12 +328,12 @@ void OvrinSynthesizer::populate_daw_extra_state()
     state.populated = true;
     state.mpeEnabled = storage.mpe_enabled;
     state.mpePitchBendRange = int(storage.mpe_pitch_bend_range);
-    const auto tuning = storage.current_tuning();
-    state.hasTuning = !storage.is_standard_scale;
-    state.tuningContents = state.hasTuning ? tuning->scale.raw_text : "";
-    state.hasMapping = !storage.is_standard_mapping;
-    state.mappingContents = state.hasMapping ? tuning->mapping.raw_text : "";
-    state.mappingName = state.hasMapping ? tuning->mapping.name : "";
+    const auto chosen = storage.chosen_tuning();
+    state.hasTuning = !chosen.standard_scale;
+    state.tuningContents = state.hasTuning ? chosen.tuning->scale.raw_text : "";
+    state.hasMapping = !chosen.standard_mapping;
+    state.mappingContents = state.hasMapping ? chosen.tuning->mapping.raw_text : "";
+    state.mappingName = state.hasMapping ? chosen.tuning->mapping.name : "";
     state.monoPedalMode = storage.mono_pedal_mode;
     state.oddsoundRetuneMode = storage.oddsound_retune_mode;
 
@@ -424,6 +423,6 @@ void OvrinSynthesizer::write_patch_file(const std::filesystem::path& path, const
         return;
     }
     storage.refresh_patch_list();
-    identify_patch([&](const PatchListEntry& entry, const PatchCategory&) { return entry.path == path; });
+    set_current_file(path);
     editor.refresh_editor = true;
 }

@@ -32,8 +32,9 @@ float cubed_level(float value)
 void OvrinSynthesizer::process()
 {
     const Running running(*this);
-    float fade = 1.f;
-    if (!running || !fade_towards_load(fade)) {
+    const float fade = running ? patch_change.next_gain() : 0.f;
+    if (patch_change.is_silent()) loader.wake();
+    if (fade == 0.f) {
         for (float* channel : output) clear_block(channel, BLOCK_QUADS);
         for (auto& scene : sceneout)
             for (float* channel : scene) clear_block(channel, BLOCK_QUADS);
@@ -73,21 +74,6 @@ void OvrinSynthesizer::process()
         add_block(sceneout[0][channel], sceneout[1][channel], output[channel], BLOCK_QUADS);
     run_sends_and_globals(active);
     finish_output();
-}
-
-// While a patch waits, the sound fades out; then the loader takes over. False once there is nothing left to
-// hear.
-bool OvrinSynthesizer::fade_towards_load(float& gain)
-{
-    if (loader_works) return false;
-    if (patch_id_queue < 0 && !load_fxp_pending) return true;
-    const float fade = std::max(master_fade - 0.05f, 0.f);
-    master_fade = fade;
-    gain = fade * fade;
-    if (fade >= 0.0001f) return true;
-    loader_works = true;
-    loader.wake();
-    return false;
 }
 
 void OvrinSynthesizer::take_input()

@@ -76,6 +76,8 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     patch.author = "Ovrin Synth Team";
 
     for (ParameterGlide& glide : glides) glide.source.assign(storage, storage.controller_smoothing_mode);
+    for (const Parameter* parameter : patch.param_ptr)
+        first_values[parameter->id] = {parameter->control_type, parameter->get_value_normalized()};
 }
 
 OvrinSynthesizer::~OvrinSynthesizer()
@@ -117,8 +119,8 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) return;
     const Exclusive exclusive(*this);
     stop_all_sound();
-    effects.apply_requests();                                   // no control step does it now
-    if (patch_id_queue >= 0 || load_fxp_pending) loader.wake(); // no fade will end
+    effects.apply_requests();                     // no control step does it now
+    if (patch_change.is_waiting()) loader.wake(); // no fade will end
 }
 
 void OvrinSynthesizer::update_tempo()

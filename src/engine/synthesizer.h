@@ -12,6 +12,7 @@
 #include "engine/midi_state.h"
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
+#include "engine/patch_change.h"
 #include "engine/patch_loader_thread.h"
 #include "engine/scene_player.h"
 
@@ -52,8 +53,8 @@ public:
     void set_processing(bool active) override;
     void update_tempo() override;
     void all_notes_off() override;
-    void stop_scene(int scene);                               // ends its notes with the next block
-    bool is_halted() const { return halted || loader_works; } // silent while a patch is replaced
+    void stop_scene(int scene); // ends its notes with the next block
+    bool is_halted() const { return halted || patch_change.is_silent(); } // while a patch is replaced
 
     // ---- Notes (notes.cpp)
     void play_note(int channel, int key, int velocity, float detune_cents) override;
@@ -75,6 +76,7 @@ public:
     {
         set_parameter(synth_id, normalised, external, force);
     }
+    void finish_type_changes() override { finish_changes(Changes::types); }
     ParameterMeta get_parameter_meta(int synth_id) const override;
     std::string get_parameter_name(int synth_id) const override;
     std::string get_parameter_short_name(int synth_id) const override;
@@ -95,9 +97,12 @@ public:
     void load_state(std::vector<std::byte>) override;
     std::vector<std::byte> save_state() override;
     DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
-    void request_patch(int index);                       // of the storage's list
-    void request_patch_file(const std::string& path);    // UTF-8
-    int waiting_patch() const { return patch_id_queue; } // that was requested and not yet loaded; -1: none
+    void request_patch(int index) { request({index, {}}); }                   // of the storage's list
+    void request_patch_file(const std::string& path) { request({-1, path}); } // UTF-8
+    int waiting_patch() const
+    {
+        return patch_change.waiting_index();
+    } // requested and not yet loaded; -1: none
     bool take_patch_change() override { return host_notice.exchange(false); }
     // Under its name and category in the user's folder. Asks before it replaces a file.
     void save_patch();
@@ -105,8 +110,9 @@ public:
     void jog_category(bool next);
     void jog_patch(bool next, bool stay_in_category);
     void select_random_patch();
-    int current_patch() const { return patch_id; }
-    int current_category() const { return current_category_id; }
+    // Where the present patch stands in the storage's list as that is now. -1: nowhere.
+    int current_patch() const;
+    int current_category() const;
 
 private:
     // Who replaces the patch, and who plays it: exclusive.h.
@@ -119,7 +125,6 @@ private:
         bool scene[n_scenes];
         int mask() const { return scene[0] | scene[1] << 1; }
     };
-    bool fade_towards_load(float& gain);
     void take_input();
     void set_block_gains(float fade);
     int render_scene(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
@@ -141,13 +146,17 @@ private:
     void apply_global_routings(const PlayingScenes&);
     bool has_waiting_changes() const;
     void settle_changes();
-    void finish_changes();
-    bool awaits_block() const;
+    enum class Changes
+    {
+        types, // which bring other parameters
+        all    // also wavetables
+    };
+    bool awaits(Changes) const;
+    void finish_changes(Changes);
     int most_voices() const;
     void reserve_oscillators() const;
     void apply_queued_oscillator_changes();
     void follow_filter2_switches();
-    static void declare_filter2_cutoff(SceneStorage&);
 
     // notes.cpp
     PlayingScenes scenes_of(int channel, int key) const;
@@ -174,14 +183,13 @@ private:
     {
         std::filesystem::path path;
         std::string name, category;
-        int index = -1, category_id = -1; // in the storage's list
     };
-    void process_queued_patch();
+    void request(PatchChange::Wish);
     void work_in_background(); // on the loader thread
     void load_queued_patches();
-    std::optional<PatchFile> listed_patch(int index) const;
-    PatchFile patch_at(const std::string& path) const;
+    std::optional<PatchFile> find_file(const PatchChange::Wish&) const;
     bool load_patch_from_file(const PatchFile&);
+    void warn_of_newer_patch() const;
     bool load_raw(std::span<const std::byte> container, bool is_preset);
     bool restore_patch_tuning();
     void ask_for_patch_tuning();
@@ -190,8 +198,9 @@ private:
     void populate_daw_extra_state();
     void apply_performance_state();
     void store_performance_state();
-    template <class IsIt> void identify_patch(IsIt&&);
-    void identify_patch_by_name();
+    std::filesystem::path file_of_name() const;
+    std::filesystem::path current_file() const;
+    void set_current_file(std::filesystem::path);
     void stop_all_sound();
     std::optional<std::filesystem::path> own_patch_file() const;
     void write_patch_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
@@ -204,6 +213,13 @@ private:
     MidiChannels channel_state;
     bool mpe_was_enabled = false; // when audio last looked
     std::array<ScenePlayer, n_scenes> players{{{storage, 0, channel_state}, {storage, 1, channel_state}}};
+
+    struct FirstValue
+    {
+        int control_type = 0;
+        float normalised = 0.f;
+    };
+    std::array<FirstValue, n_total_params> first_values; // of this instance
 
     // Modulation sources of the scenes; macros are shared by both
     struct SceneSources;
@@ -237,26 +253,22 @@ private:
     alignas(16) float send_bus[2][2][BLOCK_SIZE];
 
     // Requests to the control step, from any thread
-    std::atomic<bool> refresh_voices{false};
     std::atomic<bool> scene_release_pending[n_scenes] = {true, true};
     std::atomic<bool> scene_release_forced[n_scenes] = {false, false};
     SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 
-    // Loading. The fade runs down while a patch waits, then the loader thread replaces the patch.
+    // Who may touch what sounds: exclusive.h
     std::atomic<bool> halted{false};
     std::atomic<int> audio_calls{0};        // under way
     std::atomic<unsigned> control_steps{0}; // done up to now
     LateMessages late_messages;
     std::atomic<bool> audio_processing_active{false};
-    std::atomic<int> patch_id_queue{-1};
-    std::atomic<bool> load_fxp_pending{false};
-    std::string load_fxp_path; // guarded by request_mutex
-    std::mutex request_mutex;
-    std::atomic<bool> loader_works{false}; // from the end of the fade on
-    SharedWord<float> master_fade = 1.f;
+
+    // The present patch, and the way to the next
+    PatchChange patch_change;
+    std::filesystem::path patch_file; // guarded by file_mutex
+    mutable std::mutex file_mutex;
     std::atomic<unsigned> loaded_patches{0}; // up to now
     std::atomic<bool> host_notice{false};    // of another patch, due
-    std::atomic<int> patch_id{-1};
-    std::atomic<int> current_category_id{-1};
-    PatchLoaderThread loader; // last: it stops before anything it uses
+    PatchLoaderThread loader;                // last: it stops before anything it uses
 };

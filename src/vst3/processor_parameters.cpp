@@ -82,6 +82,7 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     if (!synthesizer) return kNotInitialized;
     if (std::isnan(value)) return kInvalidArgument;
     synthesizer->set_parameter01(int(id), float(value), true);
+    synthesizer->finish_type_changes();
     announceNewNames();
     return kResultOk;
 }

@@ -132,3 +132,28 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
     player.play(0.5f);
     EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
 }
+
+TEST(Parameters, HostsAreToldWhatANewInstancePlays)
+{
+    Player player; // which has changed some already
+    const OvrinSynthesizer fresh(nullptr, player.folder.folders());
+    for (int id = 0; id < n_total_params; ++id)
+        EXPECT_EQ(fresh.get_parameter_meta(id).default_value, fresh.get_parameter01(id))
+            << fresh.get_parameter_name(id);
+
+    player.synth.set_processing(false);
+    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
+    EXPECT_EQ(player.synth.get_parameter01(Instrument::first_macro_id), 0.75f);
+}
+
+TEST(ParameterThreads, ANewEffectHasItsNamesWhenItIsAnnounced)
+{
+    Player player;
+    const Player::Background audio(player.synth);
+    for (const int type : {fxt_chorus, fxt_off, fxt_delay}) {
+        player.set(player.patch.fx[0].type, type);
+        player.synth.finish_type_changes();
+        const std::string name = player.synth.get_parameter_name(player.patch.fx[0].p[0].id);
+        EXPECT_EQ(name.find("Param 1") != name.npos, type == fxt_off) << name;
+    }
+}

@@ -1,8 +1,10 @@
 // Patches on their way in and out while the instrument plays, and what projects keep.
 #include "player.h"
 
+#include "common/storage/clipboard.h"
 #include "common/storage/file_list.h"
-#include "engine/fxp_file.h"
+
+#include "../support/wavetable_text.h"
 
 #include <gtest/gtest.h>
 
@@ -88,27 +90,44 @@ TEST(Patches, ANoteRightAfterALoadIsTheNewPatchs)
     EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
 }
 
-TEST(Patches, WheelsMoveDuringALoad)
+TEST(PatchThreads, WheelsMoveDuringALoad)
 {
     Player player;
     player.synth.pitch_bend(0, 8191);
-
-    // A patch from the future says so while it is read.
-    std::vector<std::byte> state = player.synth.save_state();
-    const std::string_view from = "revision=\"16\"", to = "revision=\"99\"";
-    const auto revision = std::search(state.begin(), state.end(), from.begin(), from.end(),
-                                      [](std::byte a, char b) { return a == std::byte(b); });
-    ASSERT_NE(revision, state.end());
-    std::transform(to.begin(), to.end(), revision, [](char c) { return std::byte(c); });
-    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string&) {
-        EXPECT_TRUE(player.synth.is_halted());
-        player.synth.pitch_bend(0, 0);
-        player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
-        return 1;
-    });
-    player.synth.load_state(state);
+    const auto state = player.synth.save_state();
+    std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
+    std::thread window([&] { player.synth.load_state(state); });
+    while (!player.synth.is_halted()) std::this_thread::yield();
+    player.synth.pitch_bend(0, 0);
+    player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
+    lock.unlock();
+    window.join();
     player.synth.play_note(0, 60, 100, 0.f);
     EXPECT_NEAR(player.key_now(), 96.f, 0.01f);
+}
+
+// Patches on disk are whole, whatever happens while they are saved.
+TEST(PatchThreads, SaveWhileWavetablesAndPatchesArrive)
+{
+    Player player;
+    const std::string tables[] = {player.folder.write("small.wt", wavetable_text(1000, 64, 2)).string(),
+                                  player.folder.write("large.wt", wavetable_text(1000, 2048, 100)).string()};
+    const auto choose_table = [&](int n) { player.patch.scene[0].osc[0].wt.request.load(tables[n]); };
+    choose_table(0);
+    for (const int octave : {-1, 1}) {
+        for (SceneStorage& scene : player.patch.scene) player.set(scene.octave, octave);
+        save_octave(player, octave < 0 ? "Low" : "High", octave);
+    }
+    const Player::Background audio(player.synth);
+    Player reader;
+    for (int i = 0; i < 60; ++i) {
+        choose_table(i % 2);
+        if (i % 3 == 0) player.synth.request_patch(index_of(player, i % 2 ? "Low" : "High"));
+        ASSERT_TRUE(reader.patch.load_patch_data(player.synth.save_state(), {}));
+        EXPECT_EQ(reader.patch.scene[0].octave.value.i, reader.patch.scene[1].octave.value.i);
+        EXPECT_EQ(reader.patch.scene[0].osc[0].wt.size,
+                  reader.patch.scene[0].osc[0].wt.n_tables == 2 ? 64 : 2048);
+    }
 }
 
 TEST(Patches, StepThroughTheList)
@@ -125,6 +144,14 @@ TEST(Patches, StepThroughTheList)
     player.synth.jog_category(true);
     EXPECT_EQ(player.patch.name, "A");
     EXPECT_EQ(player.patch.category, "Test\\Octaves");
+
+    // Other patches come to the front of the list.
+    player.folder.write("Another/0.fxp", "");
+    player.folder.write("Test/Octaves/0.fxp", "");
+    player.synth.storage.refresh_patch_list();
+    EXPECT_EQ(player.synth.current_patch(), index_of(player, "A"));
+    player.synth.jog_patch(true, true);
+    EXPECT_EQ(player.patch.name, "B");
 }
 
 TEST(Patches, DamagedFilesLeaveTheSoundAlone)
@@ -223,4 +250,65 @@ TEST(Patches, ProjectsKeepEverything)
     EXPECT_EQ(other.folder.messages.size(), 1u);
     EXPECT_GT(key, 0.f);
     EXPECT_FLOAT_EQ(other.key_now(), key);
+}
+
+// Hosts save projects whose audio never ran.
+TEST(Patches, KeepWhatWasChosenInSilence)
+{
+    Player player;
+    player.synth.set_processing(false);
+    player.patch.scene[0].osc[0].wt.request.load(
+        player.folder.write("Mine.wt", wavetable_text(1000)).string());
+    player.patch.scene[0].osc[1].pending_type = ot_string;
+    player.synth.effects[0].request_type(fxt_chorus);
+    const auto state = player.synth.save_state();
+    Player other;
+    other.synth.load_state(state);
+    EXPECT_EQ(other.patch.scene[0].osc[0].type.value.i, ot_wavetable);
+    EXPECT_STREQ(other.patch.scene[0].osc[0].wavetable_display_name, "Mine");
+    EXPECT_EQ(other.patch.scene[0].osc[1].type.value.i, ot_string);
+    EXPECT_EQ(other.patch.fx[0].type.value.i, fxt_chorus);
+}
+
+TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
+{
+    Player player;
+    OvrinStorage& storage = player.synth.storage;
+    player.folder.write("secret/place/Mine.kbm", "0\n0\n127\n60\n69\n432.0\n0\n");
+    storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
+    storage.apply_keyboard_mapping(
+        Tunings::read_kbm_file((player.folder / "secret/place/Mine.kbm").string()));
+    storage.toggle_tuning_bypass();
+    const auto state = player.synth.save_state();
+    const std::string_view text(reinterpret_cast<const char*>(state.data()), state.size());
+    EXPECT_NE(text.find("\"Mine.kbm\""), text.npos);
+    EXPECT_EQ(text.find("secret"), text.npos) << "folders are nobody else's business";
+
+    player.synth.load_state(state);
+    EXPECT_FALSE(storage.tuning_bypassed);
+    EXPECT_EQ(storage.notes_in_scale(), 2);
+    EXPECT_EQ(storage.current_tuning()->mapping.reference_frequency, 432.);
+}
+
+TEST(Patches, PastedPartsSoundAsWhereTheyWere)
+{
+    Player player;
+    Clipboard& clipboard = *player.synth.storage.clipboard;
+    SceneStorage& a = player.patch.scene[0];
+    SceneStorage& b = player.patch.scene[1];
+    a.filterunit[0].cutoff.value.f = 10.f;
+    player.set(a.f2_cf_is_offset, 1);
+    a.filterunit[1].cutoff.value.f = 5.f;
+    clipboard.copy(Clipboard::whole_scene, 0, -1);
+    clipboard.paste(Clipboard::whole_scene, 1, -1);
+    player.play(0.01f);
+    EXPECT_EQ(b.filterunit[1].cutoff.value.f, 5.f);
+
+    // A held note gets the new oscillator.
+    player.set(a.osc[1].type, ot_audio_input);
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    clipboard.copy(Clipboard::oscillator, 0, 1);
+    clipboard.paste(Clipboard::oscillator, 0, 0);
+    EXPECT_EQ(player.key_now(), -1.f) << "nothing comes in";
 }

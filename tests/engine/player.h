@@ -4,9 +4,12 @@
 #include "engine/synthesizer.h"
 #include "platform/threads.h"
 
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 // A synthesizer without files that plays a plain sine: what it does can be heard by its pitch and its level.
@@ -60,6 +63,27 @@ struct Player
         return samples.empty() ? 0.f : float(std::sqrt(sum / double(samples.size())));
     }
     float level() const { return level(heard); }
+
+    // Plays on a thread of its own while that lives.
+    struct Background
+    {
+        explicit Background(OvrinSynthesizer& synth)
+            : thread([this, &synth] {
+                  while (!stopping) {
+                      synth.process();
+                      std::this_thread::sleep_for(std::chrono::microseconds(100));
+                  }
+              })
+        {
+        }
+        ~Background()
+        {
+            stopping = true;
+            thread.join();
+        }
+        std::atomic<bool> stopping{false};
+        std::thread thread;
+    };
 
     // The key of a single steady tone, from its zero crossings; -1 when nothing sounds.
     static float key(const std::vector<float>& samples)

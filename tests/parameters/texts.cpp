@@ -250,7 +250,10 @@ TEST(ParameterText, TypedValues)
                           {ct_fm_ratio, "1/16.5", 8, extended},
                           {ct_fm_ratio, "880", 16 + 12 / 4.3125f, absolute},
                           {ct_percent_unipolar_or_bipolar, "-50", 0.25f, extended},
-                          {ct_compression_ratio, "1 : 4", 4}})
+                          {ct_compression_ratio, "1 : 4", 4},
+                          {ct_envelope_time, "1/8 note", -2, synced},
+                          {ct_envelope_time, "1/4 dotted", -1 + std::log2(1.5f), synced},
+                          {ct_lfo_rate, "1/8", 2, synced}})
     {
         Parameter parameter = make(c.type, 1, c.options, &instance);
         ASSERT_TRUE(parameter.set_value_from_text(c.text)) << c.text;
@@ -269,6 +272,7 @@ TEST(ParameterText, TypedValues)
                           {ct_frequency_audible, "0", 0},
                           {ct_fm_ratio, "0", 0, absolute},
                           {ct_fm_ratio, "33", 0},
+                          {ct_envelope_time, "1/8 note", 0},
                           {ct_toggle_mute, "On", 0}})
     {
         Parameter parameter = make(c.type, 1, c.options, &instance);

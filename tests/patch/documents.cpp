@@ -1,5 +1,4 @@
 #include "common/patch/mseg_model.h"
-#include "platform/dialogs.h"
 #include "support.h"
 
 // Documents as older versions, other programs and accidents leave them.
@@ -105,6 +104,9 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     EXPECT_FALSE(patch->sines_have_character);
     EXPECT_EQ(patch->performance.tuning_application_mode, 0);
     EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, 0.5f) << "cycles used to end where they began";
+    EXPECT_TRUE(patch->load_xml(patch->save_xml(), {}));
+    EXPECT_FALSE(patch->correctly_tuned_comb_filter) << "saved anew it sounds as it did";
+    EXPECT_FALSE(patch->sines_have_character);
 
     ASSERT_TRUE(patch->load_xml(document(16, parameters, mseg), {}));
     EXPECT_EQ(patch->scene[0].modulation_scene.size(), 2u);
@@ -117,18 +119,12 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
 
 TEST(NewerPatches, LoadWithAWarning)
 {
-    std::string title;
-    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string& shown) {
-        title = shown;
-        return 1;
-    });
     const auto patch = new_patch();
     EXPECT_TRUE(patch->load_xml(document(16, element("a_pan", "0.5", "2")), {}));
-    EXPECT_EQ(title, "");
+    EXPECT_EQ(patch->warning_of_newer_revision(), "");
     EXPECT_TRUE(patch->load_xml(document(17, element("a_pan", "0.25", "2")), {}));
-    EXPECT_EQ(title, "Ovrin Patch Version Mismatch");
+    EXPECT_NE(patch->warning_of_newer_revision(), "");
     EXPECT_EQ(patch->scene[0].pan.value.f, 0.25f);
-    PlatformDialogs::set_sink({});
 }
 
 TEST(HostileDocuments, CannotLeadPastATable)

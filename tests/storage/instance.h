@@ -6,11 +6,11 @@
 
 #include "../support/disk_trouble.h"
 #include "../support/temporary_folder.h"
+#include "../support/wavetable_text.h"
 
 #include <gmock/gmock.h>
 
 #include <cstdint>
-#include <cstring>
 #include <memory>
 #include <mutex>
 
@@ -41,17 +41,9 @@ struct Instances : testing::Test
         return std::exchange(told, {});
     }
 
-    // A wavetable file of 16-bit samples that are all the same.
     void write_wavetable(const std::string& name, std::int16_t sample, int size = 64, int count = 2) const
     {
-        WavetableHeader header{{'m', 'o', 'w', 't'},
-                               std::uint32_t(size),
-                               std::uint16_t(count),
-                               WavetableHeader::samples_are_int16};
-        std::string text(sizeof header + header.data_bytes(), 0);
-        std::memcpy(text.data(), &header, sizeof header);
-        for (std::size_t at = sizeof header; at < text.size(); at += 2) std::memcpy(&text[at], &sample, 2);
-        folder.write(name, text);
+        folder.write(name, wavetable_text(sample, size, count));
     }
 
     TemporaryFolder folder;

@@ -75,6 +75,7 @@ public:
         values[id] = value;
         note("set", id, value);
     }
+    void finish_type_changes() override {}
     void automate_parameter(int id, float value) override { set_parameter01(id, value, true, false); }
     ParameterMeta get_parameter_meta(int) const override { return {0.5f, 0}; }
     std::string get_parameter_name(int id) const override { return "Name " + std::to_string(id); }

@@ -38,6 +38,20 @@ std::optional<double> read_ratio(std::string_view text)
     return divisor == 0. ? 1. : *number / divisor;
 }
 
+// In whole notes: "1/8 note", "1/4 dotted", "double whole triplet", "3 whole notes".
+std::optional<double> read_note_length(std::string_view text)
+{
+    const auto has = [text](std::string_view word) { return text.find(word) != text.npos; };
+    const auto slash = text.find('/');
+    const auto divisor = slash == text.npos ? std::nullopt : read_float(text.substr(slash + 1));
+    if (!divisor && !has("whole")) return {};
+    double length = read_float(text).value_or(1.) / divisor.value_or(1.);
+    if (has("double")) length *= 2.;
+    if (has("dotted")) length *= 1.5;
+    if (has("triplet")) length /= 1.5;
+    return std::isfinite(length) && length > 0. ? std::optional(length) : std::nullopt;
+}
+
 // What is beyond any keyboard is so far beyond it that nothing overflows.
 int read_octave(std::string_view text, int otherwise)
 {
@@ -131,6 +145,11 @@ std::optional<float> Parameter::typed_float(const std::string& text) const
     if (float parsed; display_kind == DisplayKind::external && formatter && formatter->parse(text, parsed))
         return std::clamp(parsed, range.min, range.max);
     if (control_type == ct_fm_ratio) return typed_ratio(text);
+
+    if (const auto length = read_note_length(text))
+        return is_shown_synced()
+                   ? std::optional(float(std::log2(2. * *length) / display.temposync_multiplier))
+                   : std::nullopt;
 
     // "1 : 4" means 4
     auto number = read_float(control_type == ct_compression_ratio ? text.substr(text.find(':') + 1) : text);

@@ -143,6 +143,14 @@ void OvrinPatch::refresh_control_types(OscillatorStorage* osc_to_init)
         for (OscillatorStorage& osc : s.osc) declare_oscillator(osc, {.set_defaults = &osc == osc_to_init});
 }
 
+void OvrinPatch::declare_filter2_cutoff(SceneStorage& scene)
+{
+    const bool on = scene.f2_cf_is_offset.value.b;
+    Parameter& cutoff = scene.filterunit[1].cutoff;
+    cutoff.set_type(on ? ct_frequency_modulation : ct_frequency_audible_extendable);
+    cutoff.set_label(on ? "Offset" : "Cutoff");
+}
+
 void OvrinPatch::copy_global_values(ParameterValue* out) const
 {
     for (int i = 0; i < n_global_params; ++i) out[i] = param_ptr[i]->value;

@@ -29,8 +29,10 @@ public:
     std::vector<Parameter*> param_ptr; // by id
     std::vector<ModulationRouting> modulation_global;
     std::atomic<bool> routings_changed{true}; // raised by whoever changes a list of routings
+    std::atomic<bool> setup_changed{false};   // ... a type or a switch that sounding notes follow
     std::string name, category, author, comment;
     char custom_controller_label[n_macros][16];
+    int streaming_revision = current_revision; // of the patch last read
     bool correctly_tuned_comb_filter = true;
     bool sines_have_character = true;               // older ones never went through that filter
     bool custom_editor_open[n_scenes][n_lfos] = {}; // of the LFOs; never saved
@@ -57,6 +59,7 @@ public:
     // After the type of an oscillator has changed: all of them declare their parameters anew, and osc_to_init
     // also gets the defaults of its type.
     void refresh_control_types(OscillatorStorage* osc_to_init = nullptr);
+    static void declare_filter2_cutoff(SceneStorage&); // a cutoff or an offset, as its switch says
     void copy_global_values(ParameterValue* out) const;
     void copy_scene_values(ParameterValue* out, int scene) const;
 
@@ -65,6 +68,7 @@ public:
     // that is no patch. Whoever plays or draws the patch is kept away by the caller, for wavetables with
     // their mutex.
     bool load_patch_data(std::span<const std::byte> data, LoadOptions);
+    std::string warning_of_newer_revision() const; // for the user; empty: this program knows all of it
     bool load_xml(std::string_view text, LoadOptions);
     std::vector<std::byte> save_patch_data() const;
     std::string save_xml() const;

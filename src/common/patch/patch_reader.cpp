@@ -9,7 +9,6 @@
 #include "common/patch/patch.h"
 #include "common/patch/patch_upgrades.h"
 #include "common/patch/slot_types.h"
-#include "platform/dialogs.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,6 +67,7 @@ public:
 
     void read()
     {
+        patch.streaming_revision = revision;
         reset();
         read_meta();
         index_parameters();
@@ -85,23 +85,6 @@ public:
         read_daw_extra_state();
         read_old_sounds();
         patch.routings_changed = true;
-    }
-
-    void warn_of_newer_revision() const
-    {
-        if (revision <= OvrinPatch::current_revision) return;
-        const std::string current = std::to_string(OvrinPatch::current_revision);
-        std::string message =
-            "The version of Ovrin you are running is older than the version with which this "
-            "patch was created. Your version of Ovrin (";
-        message += program_version;
-        message += ") has a streaming revision of " + current;
-        message += ", whereas the patch you are loading was created with streaming revision ";
-        message +=
-            std::to_string(revision) + ". Features of the patch will not be available in your session.";
-        if (*program_website)
-            message += std::string(" You can always find the latest Ovrin at ") + program_website;
-        PlatformDialogs::showError(message, "Ovrin Patch Version Mismatch");
     }
 
 private:
@@ -507,8 +490,21 @@ bool OvrinPatch::load_xml(std::string_view text, LoadOptions options)
     TiXmlDocument document;
     const TiXmlElement* root = xml::parse(document, text) ? xml::child(document, "patch") : nullptr;
     if (!root) return false;
-    PatchReader reader(*this, *root, options);
-    reader.read();
-    reader.warn_of_newer_revision();
+    PatchReader(*this, *root, options).read();
     return true;
+}
+
+std::string OvrinPatch::warning_of_newer_revision() const
+{
+    if (streaming_revision <= current_revision) return {};
+    std::string message = "The version of Ovrin you are running is older than the version with which this "
+                          "patch was created. Your version of Ovrin (";
+    message += program_version;
+    message += ") has a streaming revision of " + std::to_string(current_revision);
+    message += ", whereas the patch you are loading was created with streaming revision ";
+    message +=
+        std::to_string(streaming_revision) + ". Features of the patch will not be available in your session.";
+    if (*program_website)
+        message += std::string(" You can always find the latest Ovrin at ") + program_website;
+    return message;
 }

@@ -155,12 +155,14 @@ void Clipboard::paste(int wanted, int s, int index)
         scene.modulation_scene.clear();
         scene.modulation_voice.clear();
         patch.refresh_control_types();
+        OvrinPatch::declare_filter2_cutoff(scene);
     }
     if (kind == lfo) {
         if (!step_sequences.empty()) patch.stepsequences[s][index] = step_sequences[0];
         if (!msegs.empty()) patch.msegs[s][index] = msegs[0];
     }
     paste_routings(first, s);
+    patch.setup_changed = true;
 }
 
 void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,

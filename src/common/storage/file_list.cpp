@@ -147,3 +147,19 @@ int FileList::adjacent(int id, bool next) const
     if (id < 0 || id >= count) return ordering[0];
     return ordering[(entries[id].order + (next ? 1 : count - 1)) % count];
 }
+
+int FileList::find(const fs::path& file) const
+{
+    for (int i = int(entries.size()) - 1; i >= 0; --i) // the user's come last, and count first
+        if (entries[i].path.native() == file.native()) return i;
+    return -1;
+}
+
+int FileList::category_of(const fs::path& file) const
+{
+    if (const int i = find(file); i >= 0) return entries[i].category;
+    const fs::path folder = file.parent_path();
+    for (const PatchListEntry& entry : entries)
+        if (entry.path.parent_path() == folder) return entry.category;
+    return -1;
+}

@@ -44,6 +44,8 @@ struct FileList
     void sort_as_wavetables();
 
     int adjacent(int id, bool next) const; // in the order shown, around its ends; -1: the list is empty
+    int find(const std::filesystem::path&) const;        // the entry of a file; -1: none
+    int category_of(const std::filesystem::path&) const; // that it lies in, also when it has gone; -1: none
 
 private:
     void link_categories(int first, const std::vector<int>& parents);

@@ -153,7 +153,14 @@ void OvrinStorage::refresh_wavetable_list()
                                 "'. Please reinstall Ovrin!",
                             "Ovrin Installation Error");
     list.sort_as_wavetables();
+
+    const std::lock_guard looking(patch_mutex);
+    const auto before = wt_list();
     replace(wavetables, std::move(list));
+    for (SceneStorage& scene : patch->scene)
+        for (OscillatorStorage& osc : scene.osc)
+            if (const int id = osc.wt.current_id; before && id >= 0 && id < int(before->entries.size()))
+                osc.wt.current_id = wavetables->find(before->entries[id].path);
 }
 
 // ---- Wavetables

@@ -121,10 +121,7 @@ void WavetableLoader::load(Delivery& delivery, WavetableRequest& request)
     if (!wish.path.empty()) {
         path = platform::path_from_utf8(wish.path);
         delivery.name = platform::path_to_utf8(path.stem());
-        const auto listed = std::find_if(entries.rbegin(), entries.rend(), [&](const auto& entry) {
-            return entry.path.native() == path.native();
-        });
-        wish.id = int(entries.rend() - listed) - 1;
+        wish.id = list->find(path);
     }
     else if (wish.id >= 0 && wish.id < int(entries.size())) {
         path = entries[wish.id].path;

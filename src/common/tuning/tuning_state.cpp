@@ -38,42 +38,55 @@ std::shared_ptr<const Tunings::Tuning> TuningState::current_tuning() const
     return current.tuning;
 }
 
+TuningState::Selection TuningState::chosen_tuning() const
+{
+    const std::lock_guard lock(change_mutex);
+    return chosen();
+}
+
 void TuningState::apply_scale(const Tunings::Scale& scale)
 {
     const std::lock_guard lock(change_mutex);
-    select({build(scale, current.tuning->mapping), false, current.standard_mapping});
+    choose({build(scale, chosen().tuning->mapping), false, chosen().standard_mapping});
 }
 
 void TuningState::apply_keyboard_mapping(const Tunings::KeyboardMapping& mapping)
 {
     const std::lock_guard lock(change_mutex);
-    select({build(current.tuning->scale, mapping), current.standard_scale, false});
+    choose({build(chosen().tuning->scale, mapping), chosen().standard_scale, false});
 }
 
 void TuningState::reset_scale()
 {
     const std::lock_guard lock(change_mutex);
     Selection next = standard();
-    if (!current.standard_mapping) {
+    if (!chosen().standard_mapping) {
         try {
-            next = {build(next.tuning->scale, current.tuning->mapping), true, false};
+            next = {build(next.tuning->scale, chosen().tuning->mapping), true, false};
         } catch (const Tunings::TuningError&) {
             // The mapping was made for a larger scale.
         }
     }
-    select(next);
+    choose(next);
 }
 
 void TuningState::reset_keyboard_mapping()
 {
     const std::lock_guard lock(change_mutex);
-    select({build(current.tuning->scale, {}), current.standard_scale, true});
+    choose({build(chosen().tuning->scale, {}), chosen().standard_scale, true});
 }
 
 void TuningState::init_standard_tuning()
 {
     const std::lock_guard lock(change_mutex);
-    select(standard());
+    choose(standard());
+}
+
+void TuningState::choose(Selection next)
+{
+    tuning_bypassed = false;
+    held_by_bypass = {};
+    select(std::move(next));
 }
 
 void TuningState::toggle_tuning_bypass()

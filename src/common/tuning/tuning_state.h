@@ -28,11 +28,17 @@ public:
 
     // ---- For every thread but the audio thread
 
-    // Never null, and unchanging for whoever holds it.
+    // Tunings are never null, and unchanging for whoever holds them.
     std::shared_ptr<const Tunings::Tuning> current_tuning() const;
+    struct Selection
+    {
+        std::shared_ptr<const Tunings::Tuning> tuning;
+        bool standard_scale, standard_mapping;
+    };
+    Selection chosen_tuning() const; // the user's, also while it is bypassed
 
-    // These two throw Tunings::TuningError, with nothing changed, when scale and mapping can't be played
-    // together.
+    // Every choice ends the bypass. These two throw Tunings::TuningError, with nothing changed, when scale
+    // and mapping can't be played together.
     void apply_scale(const Tunings::Scale&);
     void apply_keyboard_mapping(const Tunings::KeyboardMapping&);
     void reset_scale(); // resets a mapping that needs more degrees, too
@@ -71,12 +77,9 @@ public:
     bool poll_mts();
 
 private:
-    struct Selection
-    {
-        std::shared_ptr<const Tunings::Tuning> tuning;
-        bool standard_scale, standard_mapping;
-    };
     static Selection standard();
+    const Selection& chosen() const { return tuning_bypassed ? held_by_bypass : current; }
+    void choose(Selection);
     void select(Selection);
     bool retunes_engine() const;
     void choose_pitch_tables();
