@@ -15,15 +15,15 @@
 
 namespace
 {
-// Runs a change of the tuning; when the text can't be used, says so and falls back.
-template <class Change, class Fallback>
-void try_tuning(const Messages& messages, const char* error_title, Change&& change, Fallback&& fall_back)
+// Runs a change of the tuning. False, after telling the user why, when a text can't be used.
+template <class Change> bool try_tuning(const Messages& messages, const char* error_title, Change&& change)
 {
     try {
         change();
+        return true;
     } catch (const Tunings::TuningError& error) {
         messages.show_error(error.what(), error_title);
-        fall_back();
+        return false;
     }
 }
 
@@ -219,19 +219,14 @@ void OvrinSynthesizer::ask_for_patch_tuning()
 
 void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char* error_title)
 {
-    try_tuning(
-        storage.messages, error_title,
-        [&] {
-            if (tuning.tuning_contents.empty())
-                storage.reset_scale();
-            else
-                storage.apply_scale(Tunings::parse_scl_text(tuning.tuning_contents));
-            if (tuning.mapping_contents.empty())
-                storage.reset_keyboard_mapping();
-            else
-                storage.apply_keyboard_mapping(Tunings::parse_kbm_text(tuning.mapping_contents));
-        },
-        [&] { storage.init_standard_tuning(); });
+    storage.init_standard_tuning(); // neither the scale nor the mapping before has to fit
+    const bool restored = try_tuning(storage.messages, error_title, [&] {
+        if (!tuning.tuning_contents.empty())
+            storage.apply_scale(Tunings::parse_scl_text(tuning.tuning_contents));
+        if (!tuning.mapping_contents.empty())
+            storage.apply_keyboard_mapping(Tunings::parse_kbm_text(tuning.mapping_contents));
+    });
+    if (!restored) storage.init_standard_tuning();
 }
 
 // ---- The host's project
@@ -249,6 +244,7 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
             load_from_daw_extra_state();
         }
     }
+    if (loaded) restore_project_tuning();
     editor.raw_load_applied = loaded;
     if (loaded)
         warn_of_newer_patch();
@@ -261,36 +257,12 @@ void OvrinSynthesizer::load_from_daw_extra_state()
 {
     OvrinPatch& patch = storage.get_patch();
     const DawExtraState& state = patch.daw_extra_state;
-    if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
     if (!state.populated) return;
 
     storage.mpe_enabled = state.mpeEnabled;
     if (state.mpePitchBendRange > 0) storage.mpe_pitch_bend_range = float(state.mpePitchBendRange);
     storage.mono_pedal_mode = state.monoPedalMode;
     storage.oddsound_retune_mode = state.oddsoundRetuneMode;
-
-    try_tuning(
-        storage.messages, "Unable to restore tuning!",
-        [&] {
-            if (state.hasTuning)
-                storage.apply_scale(Tunings::parse_scl_text(state.tuningContents));
-            else
-                storage.reset_scale();
-        },
-        [&] { storage.reset_scale(); });
-    try_tuning(
-        storage.messages, "Unable to restore mapping!",
-        [&] {
-            if (!state.hasMapping) {
-                storage.reset_keyboard_mapping();
-                return;
-            }
-            Tunings::KeyboardMapping mapping = Tunings::parse_kbm_text(state.mappingContents);
-            mapping.name =
-                state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
-            storage.apply_keyboard_mapping(mapping);
-        },
-        [&] { storage.reset_keyboard_mapping(); });
 
     // What the project doesn't name has no controller. Scene B follows scene A's.
     for (int id = 0; id < OvrinPatch::scene_start[1]; ++id) {
@@ -301,6 +273,28 @@ void OvrinSynthesizer::load_from_daw_extra_state()
     }
     for (const auto& [n, controller] : state.customcontrol_map)
         if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
+}
+
+// What can't be used stays standard.
+void OvrinSynthesizer::restore_project_tuning()
+{
+    std::unique_lock lock(storage.patch_mutex);
+    const DawExtraState state = storage.get_patch().daw_extra_state;
+    lock.unlock();
+    if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
+    if (!state.populated) return;
+
+    storage.init_standard_tuning();
+    if (state.hasTuning)
+        try_tuning(storage.messages, "Unable to restore tuning!",
+                   [&] { storage.apply_scale(Tunings::parse_scl_text(state.tuningContents)); });
+    if (state.hasMapping)
+        try_tuning(storage.messages, "Unable to restore mapping!", [&] {
+            Tunings::KeyboardMapping mapping = Tunings::parse_kbm_text(state.mappingContents);
+            mapping.name =
+                state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
+            storage.apply_keyboard_mapping(mapping);
+        });
 }
 
 std::vector<std::byte> OvrinSynthesizer::save_state()

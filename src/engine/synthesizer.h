@@ -195,6 +195,7 @@ private:
     void ask_for_patch_tuning();
     void apply_patch_tuning(const PatchTuning&, const char* error_title);
     void load_from_daw_extra_state();
+    void restore_project_tuning();
     void populate_daw_extra_state();
     void apply_performance_state();
     void store_performance_state();

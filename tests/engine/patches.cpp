@@ -284,7 +284,13 @@ TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
     EXPECT_NE(text.find("\"Mine.kbm\""), text.npos);
     EXPECT_EQ(text.find("secret"), text.npos) << "folders are nobody else's business";
 
+    // The scale comes into an instance whose mapping needs a larger one.
+    storage.init_standard_tuning();
+    storage.apply_keyboard_mapping(Tunings::parse_kbm_text("3\n0\n127\n60\n69\n440.0\n12\n0\n5\n11\n"));
+    storage.toggle_tuning_bypass();
+    player.folder.messages.clear();
     player.synth.load_state(state);
+    EXPECT_TRUE(player.folder.messages.empty());
     EXPECT_FALSE(storage.tuning_bypassed);
     EXPECT_EQ(storage.notes_in_scale(), 2);
     EXPECT_EQ(storage.current_tuning()->mapping.reference_frequency, 432.);

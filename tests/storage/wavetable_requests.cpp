@@ -53,6 +53,13 @@ TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndIndex)
     EXPECT_STREQ(osc.wavetable_display_name, "3");
     EXPECT_TRUE(osc.wt.refresh_display);
     EXPECT_EQ(osc.pending_type, -1);
+
+    // Another one comes before it in the list.
+    const int before = osc.wt.current_id;
+    write_wavetable("data/wavetables/Basic/0.wt", 500);
+    storage->refresh_wavetable_list();
+    EXPECT_EQ(osc.wt.current_id, before + 1);
+    EXPECT_EQ(osc.wt.current_id, id_of("3"));
 }
 
 TEST_F(WavetableRequests, AFileMakesItsOscillatorPlayIt)

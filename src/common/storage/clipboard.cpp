@@ -1,6 +1,7 @@
 #include "common/storage/clipboard.h"
 
 #include "common/base/text.h"
+#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
@@ -94,7 +95,9 @@ void Clipboard::copy_oscillator(const OscillatorStorage& from, OscillatorCopy& t
     if (!with_table || !from.wt.ready) return;
     to.table = std::make_unique<Wavetable>();
     to.table->copy_from(from.wt);
-    to.table_id = from.wt.current_id;
+    const auto list = storage.wt_list();
+    const int id = from.wt.current_id;
+    to.table_file = id >= 0 && id < int(list->entries.size()) ? list->entries[id].path : "";
     to.table_name = from.wavetable_display_name;
 }
 
@@ -172,7 +175,7 @@ void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,
     const std::lock_guard lock(storage.wavetable_mutex);
     osc.wt.request.cancel();
     osc.wt.swap(*table);
-    osc.wt.current_id = from.table_id;
+    osc.wt.current_id = storage.wt_list()->find(from.table_file);
     osc.wt.refresh_display = true;
     copy_text(osc.wavetable_display_name, from.table_name);
 }

@@ -2,6 +2,7 @@
 
 #include "common/patch/records.h"
 
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
@@ -47,7 +48,7 @@ private:
     {
         OscillatorExtraData extra;
         std::unique_ptr<Wavetable> table; // null: none was copied
-        int table_id = -1;
+        std::filesystem::path table_file; // empty: it came from elsewhere
         std::string table_name;
     };
 
