@@ -1,6 +1,7 @@
 #include "common/parameters/parameter.h"
 
 #include "common/parameters/control_type_info.h"
+#include "common/parameters/integer_range.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,10 +12,6 @@ std::atomic<bool> parameter_names_changed{false};
 
 namespace
 {
-// Integers keep away from both ends of 0 to 1, so that each lies safely inside its own step.
-constexpr double margin = 0.005;
-constexpr double margin_span = 1. - 2. * margin;
-
 constexpr char no_label[] = "-";
 
 bool can(const Parameter& parameter, unsigned ability)
@@ -229,10 +226,8 @@ Parameter::Range Parameter::float_range() const
 float Parameter::normalized(ParameterValue word) const
 {
     switch (value_kind) {
-    case ValueKind::integer: {
-        const double span = double(max_value.i) - min_value.i;
-        return float((double(word.i) - min_value.i) * margin_span / span + margin);
-    }
+    case ValueKind::integer:
+        return IntegerRange{min_value.i, max_value.i}.normalized(word.i);
     case ValueKind::boolean:
         return is_on(word) ? 1.f : 0.f;
     case ValueKind::floating:
@@ -245,12 +240,9 @@ ParameterValue Parameter::value_at(float position) const
 {
     ParameterValue word{};
     switch (value_kind) {
-    case ValueKind::integer: {
-        const double span = double(max_value.i) - min_value.i;
-        const double steps = std::trunc(span * ((position - margin) / margin_span) + 0.5);
-        word.i = int(limited(min_value.i + steps, double(min_value.i), double(max_value.i)));
+    case ValueKind::integer:
+        word.i = IntegerRange{min_value.i, max_value.i}.at(position);
         break;
-    }
     case ValueKind::boolean:
         word.i = position > 0.5f;
         break;

@@ -1,46 +1,47 @@
 #include "gui/controls/switch_control.h"
 
-void CSwitchControl::onSkinChanged()
+#include <algorithm>
+
+void CSwitchControl::setValue(float new_value)
 {
-    if (skin && skin_control) picture = skin->backgroundBitmapForControl(skin_control, bitmaps);
-    hover_picture =
-        skin ? skin->hoverBitmapOverlayForBackgroundBitmap(picture, bitmaps, Ovrin::UI::Skin::HOVER)
-             : nullptr;
-    repaint();
+    SheetControl::setValue(new_value > 0.5f ? 1.f : 0.f);
 }
 
-void CSwitchControl::setRow(int new_row, int new_count)
+void CSwitchControl::setChoices(int count, int chosen)
 {
-    has_rows = true;
-    row = new_row;
-    count = new_count;
+    choices = std::max(0, count);
+    choice = std::clamp(chosen, 0, std::max(0, count - 1));
     repaint();
 }
 
 void CSwitchControl::paint(juce::Graphics& g)
 {
-    const auto place = getLocalBounds().toFloat();
-    const juce::Point<float> frame(0.f, place.getHeight() * float(has_rows ? row : isOn()));
-    if (picture) picture->draw(g, place, frame);
-    if (hovered && hover_picture) hover_picture->draw(g, place, frame);
+    const int frame = !choices ? isOn() : *choices ? choice + 1 : 0;
+    for (auto* bitmap : {sheet.image, hovered ? sheet.hover : nullptr})
+        if (bitmap) bitmap->draw(g, getLocalBounds().toFloat(), {0.f, float(frame * getHeight())});
 }
 
 void CSwitchControl::mouseDown(const juce::MouseEvent& event)
 {
-    if (opensMenu) {
-        if (const auto open = onModifierClick) open(event); // it may delete the control
-        return;
-    }
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
-    step = 1;
-    editOnce(has_rows ? value : isOn() ? 0.f : 1.f);
+    if (opensMenu) {
+        if (const auto call = onModifierClick) call(event);
+    }
+    else if (choices)
+        step(1);
+    else
+        editOnce(isOn() ? 0.f : 1.f);
 }
 
-void CSwitchControl::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+void CSwitchControl::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& details)
 {
-    if (!has_rows || count == 0) return juce::Component::mouseWheelMove(event, wheel);
-    const int turn = notches.collect(wheel);
-    if (turn == 0) return;
-    step = turn > 0 ? 1 : -1;
+    if (!choices || !*choices) return SheetControl::mouseWheelMove(event, details);
+    if (const int notches = wheel.collect(details)) step(notches);
+}
+
+void CSwitchControl::step(int by)
+{
+    if (!*choices) return;
+    choice = ((choice + by) % *choices + *choices) % *choices;
     editOnce(value);
 }

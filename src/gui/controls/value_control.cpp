@@ -21,14 +21,32 @@ void ValueControl::mouseExit(const juce::MouseEvent&)
     repaint();
 }
 
-bool ValueControl::isTakenByMenu(const juce::MouseEvent& event)
+bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_click)
 {
     const juce::ModifierKeys keys = event.mods;
     const bool plain = keys.isLeftButtonDown() && !keys.isRightButtonDown() && !keys.isMiddleButtonDown() &&
-                       !keys.isAnyModifierKeyDown();
+                       !keys.isAnyModifierKeyDown() && !(has_double_click && event.getNumberOfClicks() == 2);
     if (plain || !onModifierClick) return false;
-    const auto call = onModifierClick; // it may delete the control
-    return call(event);
+    const SafePointer<juce::Component> here(this);
+    const auto call = onModifierClick;
+    return call(event) || !here;
+}
+
+bool ValueControl::beginEdit()
+{
+    is_edited = true;
+    return survives(onBeginEdit);
+}
+
+bool ValueControl::endEdit()
+{
+    is_edited = false;
+    return survives(onEndEdit);
+}
+
+void ValueControl::endOpenEdit()
+{
+    if (is_edited) endEdit();
 }
 
 bool ValueControl::change(float new_value)
@@ -41,7 +59,7 @@ bool ValueControl::change(float new_value)
 bool ValueControl::survives(const std::function<void()>& listener)
 {
     if (!listener) return true;
-    const juce::Component::SafePointer<juce::Component> here(this);
+    const SafePointer<juce::Component> here(this);
     const auto call = listener;
     call();
     return here != nullptr;

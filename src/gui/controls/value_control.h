@@ -23,17 +23,22 @@ public:
     float getValue() const { return value; }
     virtual void setValue(float); // from outside: calls nobody
 
+    // Between onBeginEdit and onEndEdit. Whoever takes the control away ends that first.
+    bool isBeingEdited() const { return is_edited; }
+    void endOpenEdit();
+
     void mouseEnter(const juce::MouseEvent&) override;
     void mouseExit(const juce::MouseEvent&) override;
 
 protected:
-    // Every press begins with this. True: the press is no business of the control's any more.
-    bool isTakenByMenu(const juce::MouseEvent&);
+    // Every press begins with this. True: the press is no business of the control's any more. Where a double
+    // click brings back the default value, it is asked about too.
+    bool isTakenByMenu(const juce::MouseEvent&, bool has_double_click = false);
 
     // The user's doings, as one call each. False: the control is gone.
-    bool beginEdit() { return survives(onBeginEdit); }
+    bool beginEdit();
     bool change(float new_value);
-    bool endEdit() { return survives(onEndEdit); }
+    bool endEdit();
     bool editOnce(float new_value) { return beginEdit() && change(new_value) && endEdit(); }
 
     float value = 0.f;
@@ -41,6 +46,7 @@ protected:
 
 private:
     bool survives(const std::function<void()>& call);
+    bool is_edited = false;
 };
 
 // Turns of a mouse's wheel in notches, upwards and to the right positive. Touchpads turn by fractions: whole

@@ -4,6 +4,7 @@
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vertical_label.h"
 #include "gui/window/fonts.h"
+#include "recorded.h"
 
 #include <gmock/gmock.h>
 
@@ -15,12 +16,14 @@ struct Switch : Test
 {
     std::shared_ptr<OvrinBitmaps> bitmaps = std::make_shared<OvrinBitmaps>();
     std::vector<std::string> told;
+    std::shared_ptr<Ovrin::UI::Skin> skin = std::make_shared<Ovrin::UI::Skin>("", "");
     CSwitchControl control{bitmaps->getBitmap(Ovrin::Skin::FILTER_SUBTYPE)};
     Mouse mouse{control};
 
     Switch()
     {
         control.setSize(12, 18);
+        control.setSkin(skin, bitmaps);
         control.onBeginEdit = [this] { told.push_back("begin"); };
         control.onChange = [this] { told.push_back(control.isOn() ? "on" : "off"); };
         control.onEndEdit = [this] { told.push_back("end"); };
@@ -52,24 +55,32 @@ TEST_F(Switch, StepsThroughSeveralValues)
 {
     mouse.turn_wheel(5, 5, 0.2f);
     EXPECT_THAT(told, IsEmpty()); // there is only one
-    control.setRow(3, 4);
+    control.setChoices(3, 2);
     const auto before = picture_of(control);
-    mouse.turn_wheel(5, 5, 0.2f);
-    EXPECT_EQ(control.takeStep(), 1);
-    EXPECT_EQ(control.takeStep(), 0);
-    mouse.turn_wheel(5, 5, -0.2f);
-    EXPECT_EQ(control.takeStep(), -1);
+    const auto after = [&](float notches) {
+        mouse.turn_wheel(5, 5, notches * one_notch);
+        return control.getChoice();
+    };
+    EXPECT_EQ(after(1.f), 0);
+    EXPECT_EQ(after(-1.f), 2);
+    EXPECT_EQ(after(0.5f), 2); // of a touchpad
+    EXPECT_EQ(after(0.5f), 0);
     mouse.click(5, 5);
-    EXPECT_EQ(control.takeStep(), 1);
-    EXPECT_THAT(told, SizeIs(9));
+    EXPECT_EQ(control.getChoice(), 1);
+    EXPECT_THAT(told, SizeIs(12));
 
-    // Its picture is that of the row.
-    control.setRow(2, 4);
+    // Its picture is that of the choice.
     int different = 0;
     for (int y = 0; y < 18; ++y)
         for (int x = 0; x < 12; ++x)
             different += before.getPixelAt(x, y) != picture_of(control).getPixelAt(x, y);
     EXPECT_GT(different, 5);
+
+    control.setChoices(0, 7);
+    told.clear();
+    mouse.click(5, 5);
+    EXPECT_EQ(after(1.f), 0);
+    EXPECT_THAT(told, IsEmpty());
 }
 
 TEST(VerticalLabel, WritesItsLettersInTheMiddle)

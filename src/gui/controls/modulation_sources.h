@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/modulation/modulation_source.h" // their names
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <string>
+#include <string_view>
+
+// What the editor knows of the modulation sources, by their numbers.
+
+constexpr bool is_macro(int source)
+{
+    return source >= ms_macro1 && source <= ms_macro8;
+}
+constexpr bool is_lfo(int source)
+{
+    return source >= ms_lfo1 && source <= ms_slfo6;
+}
+
+// The second source of a button that has two, 0 for the others. Such a source has no button of its own.
+constexpr int alternate_source(int source)
+{
+    return source == ms_random_bipolar || source == ms_alternate_bipolar ? source + 1 : 0;
+}
+
+// The place of its button, in the panel of all sources. Empty when it has none.
+juce::Rectangle<int> modulation_source_place(int source);
+
+const char* modulation_source_help(int source); // the key of its page
+
+// As the user knows it now: LFOs change their names with their shapes, and macros have the user's ("-":
+// none). The shape and the label matter only for these.
+enum class NameLength
+{
+    full,
+    brief
+};
+std::string modulator_name(int source, NameLength, int lfo_shape, std::string_view macro_label);

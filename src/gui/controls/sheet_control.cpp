@@ -1,0 +1,29 @@
+#include "gui/controls/sheet_control.h"
+
+#include "common/base/numbers.h"
+
+using Property = Ovrin::Skin::Component;
+using Ovrin::UI::Skin;
+
+void SheetControl::onSkinChanged()
+{
+    sheet = {};
+    if (!skin || !bitmaps) return;
+    sheet.image = picture ? picture : skin->backgroundBitmapForControl(skin_control, bitmaps);
+
+    const auto overlay = [&](Skin::Property property, Skin::HoverType type) {
+        const auto name = skin->propertyValue(skin_control, property);
+        return name ? bitmaps->getBitmapByStringID(*name)
+                    : skin->hoverBitmapOverlayForBackgroundBitmap(sheet.image, bitmaps, type);
+    };
+    sheet.hover = overlay(Property::HOVER_IMAGE, Skin::HOVER);
+    sheet.hover_on = overlay(Property::HOVER_ON_IMAGE, Skin::HOVER_OVER_ON);
+    repaint();
+}
+
+std::optional<int> SheetControl::skin_number(Skin::Property property) const
+{
+    const auto text = skin ? skin->propertyValue(skin_control, property) : std::nullopt;
+    if (!text) return {};
+    return Ovrin::UI::parseSkinBool(*text) ? 1 : read_int(*text).value_or(0);
+}

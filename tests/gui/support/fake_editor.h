@@ -1,0 +1,59 @@
+#pragma once
+
+#include "common/base/numbers.h"
+#include "gui/controls/editor_services.h"
+
+#include <string>
+
+// An editor that writes down what controls ask of it: "begin 7; set 7 0.50; end 7; ".
+class FakeEditor : public EditorServices
+{
+public:
+    std::string calls;
+    std::string value_text = "440.00 Hz"; // of every parameter
+    std::string typed_text = "typed";     // the answer to every question
+    bool mseg_editor_open = false;
+
+    std::string take_calls() { return std::exchange(calls, {}); }
+
+    void beginEdit(int parameter) override { note("begin", parameter); }
+    void setParameter(int parameter, float value) override { note("set", parameter, fixed_text(value, 2)); }
+    void endEdit(int parameter) override { note("end", parameter); }
+    std::string parameterText(int) const override { return value_text; }
+    void projectChanged() override { note("changed"); }
+    void holdInfoWindow(bool held) override { note(held ? "hold" : "let go"); }
+    void highlightModSourcesOfParameter(int parameter) override { note("highlight", parameter); }
+    void clearModSourceHighlights() override { note("no highlight"); }
+    void refreshModulationDisplay() override { note("refresh"); }
+    void swapMacros(int first, int second) override { note("swap", first, second); }
+    void openModulationAmountTypein(int source, juce::Component&, int parameter) override
+    {
+        note("type depth", source, parameter);
+    }
+    void handleLfoShapeChange(int before, int now) override { note("shape", before, now); }
+    bool isMsegEditorOpen() const override { return mseg_editor_open; }
+    void showMsegEditor() override { note("open envelope editor"); }
+    void closeMsegEditor() override { note("close envelope editor"); }
+    void moveFxSlot(int source, int target, FxMove move) override { note("fx", source, target, int(move)); }
+    void showFxSettingsMenu(int scene) override { note("fx settings", scene); }
+    void requestPatch(int index) override { note("patch", index); }
+    void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
+                       TextTaker take) override
+    {
+        note("ask", initial, prompt, title);
+        take(typed_text);
+    }
+    std::string helpUrl(const std::string& key) const override { return "https://help/" + key; }
+    void openUrl(const std::string& url) override { note("open", url); }
+    void dismissAboutBox() override { note("close about box"); }
+
+private:
+    static std::string text(int number) { return std::to_string(number); }
+    static std::string text(const std::string& text) { return text; }
+    template <class... Details> void note(const char* what, const Details&... details)
+    {
+        calls += what;
+        ((calls += " " + text(details)), ...);
+        calls += "; ";
+    }
+};
