@@ -138,7 +138,10 @@ public:
     tresult PLUGIN_API resizeView(IPlugView*, ViewRect* size) override
     {
         if (has_fixed_size) return kResultFalse;
-        resize(size->getWidth(), size->getHeight());
+        if (tells_sizes)
+            resize(size->getWidth(), size->getHeight());
+        else
+            XResizeWindow(display, window, unsigned(size->getWidth()), unsigned(size->getHeight()));
         return kResultOk;
     }
     void resize(int width, int height)
@@ -162,6 +165,7 @@ public:
     unsigned colour_at(int x, int y)
     {
         XImage* image = XGetImage(display, window, x, y, 1, 1, AllPlanes, ZPixmap);
+        if (!image) return 0; // the window isn't that large yet
         const auto colour = unsigned(XGetPixel(image, 0, 0) & 0xffffff);
         XDestroyImage(image);
         return colour;
@@ -171,7 +175,7 @@ public:
     RunLoop& loop;
     IPlugView* view;
     ::Window window = 0;
-    bool has_fixed_size = false;
+    bool has_fixed_size = false, tells_sizes = true;
 };
 
 // Half red, half green, with the zoom that fits into the window.
@@ -318,9 +322,12 @@ TEST_F(HostWindows, AreOpenTwiceAndCloseWhileTheyAreClicked)
     flag->set_zoom(0.5f, true);
     EXPECT_TRUE(second.shows(green, 60, 40));
 
+    second.tells_sizes = false;
+    flag->set_zoom(1.5f, true);
+    EXPECT_TRUE(second.shows(green, 280, 140));
     second.has_fixed_size = true; // then the content stays at a zoom that fits
     flag->set_zoom(3.f, true);
-    EXPECT_TRUE(loop.run_until([&] { return flag->zoom() == 0.5f; }));
+    EXPECT_TRUE(loop.run_until([&] { return flag->zoom() == 1.5f; }));
 }
 
 TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)

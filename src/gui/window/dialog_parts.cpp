@@ -2,6 +2,7 @@
 
 #include "common/layout/colors.h"
 #include "gui/window/fonts.h"
+#include "gui/window/keyboard.h"
 #include "gui/window/menu.h"
 
 juce::Colour built_in_colour(const std::string& id)
@@ -58,12 +59,10 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
 void DialogTextField::mouseDown(const juce::MouseEvent& event)
 {
     TextEditor::mouseDown(event);
-    if (event.mods.isPopupMenu()) show_clipboard_menu(event.getPosition());
-
-    // Some window managers give the keyboard back to the host's window with each click.
-    juce::MessageManager::callAsync([field = SafePointer(this)] {
-        if (field && field->isShowing() && !is_menu_open()) field->grabKeyboardFocus();
-    });
+    if (event.mods.isPopupMenu())
+        show_clipboard_menu(event.getPosition());
+    else
+        take_keyboard(*this);
 }
 
 void DialogTextField::show_clipboard_menu(juce::Point<int> at)

@@ -1,5 +1,7 @@
 #include "gui/window/menu_panel.h"
 
+#include "gui/window/keyboard.h"
+
 #include <algorithm>
 
 static std::unique_ptr<MenuLayer> open_layer; // there is one menu at a time
@@ -24,7 +26,7 @@ void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area
     auto& window = window_content(over);
     if (menu.entries.empty()) return;
     open_layer.reset(new MenuLayer(std::move(menu), window, window.getLocalArea(&over, area)));
-    open_layer->grabKeyboardFocus();
+    take_keyboard(*open_layer);
 }
 
 bool MenuLayer::is_open()
@@ -35,7 +37,7 @@ bool MenuLayer::is_open()
 void MenuLayer::close()
 {
     const auto closing = std::move(open_layer);
-    if (closing && closing->focused_before) closing->focused_before->grabKeyboardFocus();
+    if (closing && closing->focused_before) take_keyboard(*closing->focused_before);
 }
 
 MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area)

@@ -1,6 +1,7 @@
 #include "gui/window/overlays.h"
 
 #include "gui/window/fonts.h"
+#include "gui/window/keyboard.h"
 
 #include <algorithm>
 
@@ -118,7 +119,7 @@ public:
         setWantsKeyboardFocus(true);
     }
 
-    virtual void begin() { grabKeyboardFocus(); }
+    virtual void begin() { take_keyboard(*this); }
     virtual void confirm() = 0; // closes the question first
 
     bool keyPressed(const juce::KeyPress& key) override
@@ -178,7 +179,7 @@ public:
         add(ok, {110, 43, 44, 13});
     }
 
-    void begin() override { field.grabKeyboardFocus(); }
+    void begin() override { take_keyboard(field); }
     void confirm() override
     {
         const auto text = field.text();

@@ -172,6 +172,7 @@ public:
     tresult PLUGIN_API onSize(ViewRect* given) override
     {
         if (!given) return kInvalidArgument;
+        host_has_resized = true;
         const juce::Point<int> new_size(given->getWidth(), given->getHeight());
         if (new_size != size()) open_content().windowResized(new_size.x, new_size.y);
         if (window) window->set_pixels(new_size);
@@ -236,8 +237,12 @@ private:
     {
         if (!window || !frame) return;
         ViewRect wanted(0, 0, size().x, size().y);
-        if (frame->resizeView(this, &wanted) !=
-            kResultTrue) // then it has to fit into the window that there is
+        host_has_resized = false;
+        const bool agreed = frame->resizeView(this, &wanted) == kResultTrue;
+        if (!window || host_has_resized) return;
+        if (agreed) // not every host says so again
+            window->set_pixels({wanted.getWidth(), wanted.getHeight()});
+        else // then it has to fit into the window that there is
             content->windowResized(window->size_in_pixels().x, window->size_in_pixels().y);
     }
 
@@ -247,6 +252,7 @@ private:
     std::unique_ptr<EventSource> events;
     std::unique_ptr<WindowContent> content;
     std::unique_ptr<Window> window;
+    bool host_has_resized = false; // since it was last asked to
 };
 }
 

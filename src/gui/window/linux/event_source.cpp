@@ -70,7 +70,7 @@ private:
         current = loops.front();
         watched = juce::LinuxEventLoopInternal::getRegisteredFds();
         for (const int descriptor : watched) current->registerEventHandler(this, descriptor);
-        current->registerTimer(this, 20); // ms: some hosts look at the descriptors no more often than that
+        current->registerTimer(this, 25); // ms: some hosts look at the descriptors no more often than that
     }
     void detach()
     {
@@ -107,11 +107,11 @@ std::unique_ptr<EventSource> EventSource::open(IPlugFrame* frame)
 }
 
 // JUCE looks a hundred times a second whether there is something to paint, where it doesn't know the screen's
-// rate. Half as often is smooth, and an idle editor costs half.
+// rate. Less than half as often is smooth, and an idle editor costs less.
 static void paint_less_often()
 {
     const juce::Displays& displays = juce::Desktop::getInstance().getDisplays();
-    for (auto& display : const_cast<juce::Displays&>(displays).displays) display.verticalFrequencyHz = 50.;
+    for (auto& display : const_cast<juce::Displays&>(displays).displays) display.verticalFrequencyHz = 40.;
 }
 
 void EventSource::begin()
