@@ -133,6 +133,22 @@ TEST(Flanger, CombsAreTunedToNotes)
     }
 }
 
+// Combs that stand still give back more than they take.
+TEST(Flanger, FallsSilentAfterTheNotes)
+{
+    for (int mode = 0; mode < 4; ++mode)
+        for (int shape = 0; shape < 6; ++shape) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << ", shape " << shape);
+            EffectPlayer player(fxt_flanger, {{0, float(mode)}, {1, float(shape)}, {3, 0.3f}, {7, 1.f}});
+            player.play(1500, sine(440.));
+            const double while_playing = decibels(rms(player.left));
+            player.play_silence(3000);
+            player.play_silence(300);
+            EXPECT_LT(decibels(rms(player.left) + 1e-9), while_playing - 60.);
+            EXPECT_EQ(player.effect->ringout_blocks(), 32 * 48000 / BLOCK_SIZE);
+        }
+}
+
 TEST(Freqshift, MovesFrequenciesByHertz)
 {
     const struct

@@ -1,5 +1,6 @@
 #include "common/effects/flanger.h"
 
+#include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/effect_lfo.h"
 #include "common/storage/storage.h"
@@ -41,7 +42,8 @@ void FlangerEffect::init()
     position = written = 0;
     phase = 0.;
     note.restart();
-    for (auto* ramp : {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain})
+    for (auto* ramp :
+         {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain, &feedback_ceiling})
         ramp->restart();
     lows = f4::zero();
     is_first_block = true;
@@ -128,7 +130,7 @@ void FlangerEffect::update_controls()
 
     const float asked = value(feedback), amount = asked > 0.f && asked < 1.f ? std::sqrt(asked) : asked;
     feedback_gain.set_target(std::max(amount, 0.f) * feedback_scale(0.25f * sum(period), cycles));
-    ringout = asked > 0.f ? int(32.f * storage->samplerate) : 1024;
+    ringout = asked > 0.f ? int(32.f * storage->samplerate / float(BLOCK_SIZE)) : 1024;
     damping.set_target(limit_range(0.4f * value(low_damping), 0.01f, 0.99f));
     wet_gain.set_target(value(mix));
     dry_gain.set_target(int_value(mode) == dry_and_combs || int_value(mode) == dry_and_arpeggio ? 1.f : 0.f);
@@ -137,6 +139,17 @@ void FlangerEffect::update_controls()
     const float combs = is_arpeggio() ? 0.f : limit_range(value(count), 1.f, 4.f);
     loudness.set_target(1.f - 0.07f * value(mix) - 1.f / std::sqrt(parts[int_value(mode) & 3] - combs));
     width_gain.set_target_smoothed(db_to_linear(value(width)) / 3.f);
+}
+
+// Combs that stand still or meet may give back more than they take. After the notes, what comes back has to
+// fall by 40 dB a second: a howl does no more than that, all else falls faster by itself.
+void FlangerEffect::limit_howling(const float* left, const float* right)
+{
+    static constexpr float above_input = 64.f, lowest = 1e-6f;
+    const float input = std::max(get_absmax_block(left, BLOCK_QUADS), get_absmax_block(right, BLOCK_QUADS));
+    const float fall = fast_exp2(-6.64385619f * float(BLOCK_SIZE) * storage->samplerate_inv);
+    const float sinking = std::max(feedback_ceiling.target * fall, lowest);
+    feedback_ceiling.set_target(std::clamp(above_input * input, sinking, 1.f));
 }
 
 f4 FlangerEffect::Channel::read(int position)
@@ -157,14 +170,16 @@ f4 FlangerEffect::Channel::read(int position)
 // Lanes of what is fed back: left, right.
 void FlangerEffect::run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE])
 {
-    alignas(16) float gain[BLOCK_SIZE], damped[BLOCK_SIZE];
-    feedback_gain.store_block(gain, BLOCK_QUADS);
+    alignas(16) float drive[BLOCK_SIZE], ceiling[BLOCK_SIZE], damped[BLOCK_SIZE];
+    feedback_gain.store_block(drive, BLOCK_QUADS);
+    feedback_ceiling.store_block(ceiling, BLOCK_QUADS);
     damping.store_block(damped, BLOCK_QUADS);
+    for (int i = 0; i < BLOCK_SIZE; i += 4) (f4::load(drive + i) / f4::load(ceiling + i)).store(drive + i);
     f4 lows_now = lows;
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 out = sums(channels[0].read(position), channels[1].read(position), f4::zero(), f4::zero());
-        const f4 driven = clamp(out * gain[i], -1.f, 1.f);
-        const f4 returned = driven * (1.5f - 0.5f * driven * driven);
+        const f4 driven = clamp(out * drive[i], -1.f, 1.f), top = ceiling[i];
+        const f4 returned = driven * (1.5f * top - 0.5f * top * driven * driven);
         lows_now += damped[i] * (returned - lows_now);
 
         alignas(16) float sides[4], fed[4];
@@ -185,6 +200,7 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
 void FlangerEffect::process(float* left, float* right)
 {
     update_controls();
+    limit_howling(left, right);
     alignas(16) float wet[2][BLOCK_SIZE], wet_level[BLOCK_SIZE], dry_level[BLOCK_SIZE], level[BLOCK_SIZE];
     run_combs(left, right, wet);
 

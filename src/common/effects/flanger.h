@@ -59,6 +59,7 @@ private:
     void move_waves(Channel&, int side, double cycles);
     f4 comb_gains(double cycles) const;
     float feedback_scale(float average_delay, float cycles) const;
+    void limit_howling(const float* left, const float* right);
     void run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE]);
 
     Channel channels[2];
@@ -67,7 +68,8 @@ private:
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
     BlockLinearInterpolator feedback_gain, damping, wet_gain, dry_gain, loudness, width_gain;
-    f4 lows = 0.f; // of what is fed back on the left and the right
+    BlockLinearInterpolator feedback_ceiling; // the loudest that comes back from the combs
+    f4 lows = 0.f;                            // of what is fed back on the left and the right
     bool is_first_block = true;
     int ringout = 1024;
 };
