@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include <algorithm>
 #include <functional>
 
@@ -85,4 +87,30 @@ TEST(Distortion, NeitherRunsAwayNorRestsBesideZero)
             player.play_silence(1);
             EXPECT_LT(peak(player.left), 1e-4f) << kind;
         }
+}
+
+// Its steps are never at zero.
+TEST(DigitalWaveshapers, MakeNothingOfSilence)
+{
+    const struct
+    {
+        int type, drive, model;
+        float amount;
+    } effects[] = {{fxt_distortion, 4, 11, 24.f}, {fxt_rotary, 4, 5, 1.f}};
+    for (const auto& e : effects) {
+        EffectPlayer player(e.type, {{e.drive, e.amount}, {e.model, 4.f}});
+        player.slot.p[e.drive].deactivated = false;
+        const auto tone = [](int, std::size_t i) {
+            return 0.1 * std::sin(0.02 * std::numbers::pi * double(i));
+        };
+        player.play(100, tone);
+        player.play_silence(1500);
+        player.play_silence(1);
+        EXPECT_LT(peak(player.left), 1e-6f) << e.type;
+
+        player.play(25, tone); // eight whole waves, without a thump
+        EXPECT_GT(peak(player.left), 0.05f);
+        const double sum = std::accumulate(player.left.begin(), player.left.end(), 0.);
+        EXPECT_LT(std::abs(sum / 800.), 0.03) << e.type;
+    }
 }

@@ -135,6 +135,11 @@ struct Digital
     WaveshaperFunction function;
     f4 operator()(f4 x, float drive) const { return clamp(function(x / drive, drive), -64.f, 64.f); }
 };
+
+struct Silence
+{
+    f4 operator()(f4, float) const { return f4::zero(); }
+};
 }
 
 void DistortionEffect::shape(const float* left, const float* right, OversampledBlock& left_out,
@@ -154,6 +159,7 @@ void DistortionEffect::shape(const float* left, const float* right, OversampledB
     case sine:
         return shape_with(Sine{get_waveshaper_function(waveshaper)});
     case digital:
+        if (is_silent(left) && is_silent(right)) return shape_with(Silence());
         return shape_with(Digital{get_waveshaper_function(waveshaper)});
     default:
         return shape_with(FromTable{TableShaper(soft + 1)});

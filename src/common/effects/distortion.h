@@ -76,5 +76,5 @@ private:
     BlockLinearInterpolator drive_ramp, output_ramp;
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
-    BiquadFilter dc_blocker; // "Digital" has no step at zero: it holds the one above or below
+    BiquadFilter dc_blocker; // for "Digital": the steps around zero needn't be of equal length
 };

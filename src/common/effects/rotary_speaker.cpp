@@ -2,6 +2,7 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
+#include "common/effects/shared/table_shaper.h"
 #include "common/filters/quad_filter.h"
 #include "common/storage/storage.h"
 
@@ -91,7 +92,7 @@ void RotarySpeakerEffect::amplify(const float* left, const float* right, float* 
 {
     add_block(left, right, out, BLOCK_QUADS);
     mul_block_scalar(out, 0.5f, out, BLOCK_QUADS);
-    if (!is_on(drive)) return;
+    if (!is_on(drive) || is_silent(out)) return;
 
     alignas(16) float amount[BLOCK_SIZE], level[BLOCK_SIZE];
     drive_amount.new_value(value(drive));
@@ -105,18 +106,11 @@ void RotarySpeakerEffect::amplify(const float* left, const float* right, float* 
     drive_level.store_block(level, BLOCK_QUADS);
 
     const WaveshaperFunction shape = get_waveshaper_function(type + 1);
+    const TableShaper from_table(type + 1);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
-        const f4 d = f4::load(amount + i), gain = d * d * 15.f + 1.f;
-        f4 x = f4::load(out + i);
-        if (type >= 3)
-            x = shape(x, gain);
-        else {
-            alignas(16) float samples[4];
-            (x * gain).store(samples);
-            for (float& sample : samples) sample = lookup_waveshape(type + 1, sample);
-            x = f4::load(samples);
-        }
-        (x * f4::load(level + i)).store(out + i);
+        const f4 d = f4::load(amount + i), gain = d * d * 15.f + 1.f, x = f4::load(out + i);
+        const f4 shaped = type >= 3 ? shape(x, gain) : from_table(x * gain);
+        (shaped * f4::load(level + i)).store(out + i);
     }
 }
 

@@ -1,9 +1,17 @@
 #pragma once
 
+#include "common/dsp/block_ops.h"
+#include "common/dsp/block_size.h"
 #include "common/dsp/lanes.h"
 #include "common/dsp/tables.h"
 
 #include <cstdint>
+
+// "Digital" has no step at zero and would make an offset of silence: leave such blocks out.
+inline bool is_silent(const float* block)
+{
+    return get_absmax_block(block, BLOCK_QUADS) < 1e-5f;
+}
 
 // lookup_waveshape for several samples at once, with the same results.
 class TableShaper
