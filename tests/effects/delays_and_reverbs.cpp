@@ -129,6 +129,41 @@ TEST(Reverbs, RoomOfNoSizeIsDry)
     EXPECT_LT(peak({sound + 40, player.left.end()}), 0.001f);
 }
 
+// The room is as large at every rate, and a new one starts from silence.
+TEST(Reverbs, FirstRoomIsTheSameAtHighRates)
+{
+    for (const int factor : {1, 2, 4}) {
+        const float samplerate = 48000.f * float(factor);
+        EffectPlayer player(fxt_reverb1, {{0, -8.f}, {1, 0.f}, {2, 1.f}, {4, 0.f}}, samplerate);
+        for (const float size : {1.f, 0.5f}) {
+            player.set(2, size);
+            player.play_silence(100);
+            const std::size_t start = player.played;
+            player.play(500 * factor, [=](int, std::size_t i) { return i == start ? 1. : 0.; });
+            std::size_t i = 0;
+            while (i < player.left.size() && std::abs(player.left[i]) < 2e-3f) ++i;
+            const double first = double(i) / double(samplerate);
+            EXPECT_NEAR(first, 0.0039 + (size == 1.f ? 0.1519 : 0.0760), 3e-4) << samplerate;
+        }
+    }
+}
+
+// The slot must not stop it before a late reverb has begun.
+TEST(Reverbs, RingOutAfterThePreDelay)
+{
+    for (const int type : {fxt_reverb1, fxt_reverb2}) {
+        EffectPlayer player(type, {{0, 1.f}, {type == fxt_reverb1 ? 3 : 2, -2.f}}); // 2 seconds, a short room
+        float loudest = 0.f;
+        for (int block = 0; block < 6000; ++block) {
+            alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+            if (block == 0) left[0] = right[0] = 1.f;
+            if (!player.place.process(left, right, block == 0)) break;
+            loudest = std::max(loudest, block == 0 ? 0.f : peak({left, left + BLOCK_SIZE}));
+        }
+        EXPECT_GT(loudest, 0.001f) << type;
+    }
+}
+
 TEST(Reverbs, BeginAndDecayAsSet)
 {
     // Pre-delay, shape or size, decay time, no damping. The shortest way through the room comes first;

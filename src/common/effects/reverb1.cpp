@@ -33,7 +33,8 @@ constinit const EffectDescription Reverb1Effect::description = {
     },
 };
 
-// Lengths of the lines at half size, in 1/256 of a sample.
+// Lengths of the lines at half size, in 1/256 of a sample. From 88.2 kHz on they are doubled, from 176.4 kHz
+// on once more.
 static constexpr int rooms[4][16] = {
     {1339934, 962710, 1004427, 1103966, 1198575, 1743348, 1033425, 933313,
      949407, 1402754, 1379894, 1225304, 1135598, 1402107, 956152, 1137737},
@@ -46,8 +47,20 @@ static constexpr int rooms[4][16] = {
 };
 // clang-format on
 
+static int octaves_above_48_khz(float samplerate)
+{
+    return samplerate > 96000.f ? 2 : samplerate > 48000.f ? 1 : 0;
+}
+
 void Reverb1Effect::init()
 {
+    static constexpr int apart = 80; // room to read over the end, and other places in the cache
+    if (const int size = 1 << (15 + octaves_above_48_khz(storage->samplerate)); size != line_size) {
+        line_size = size;
+        written = stale = 0;
+        memory = ZeroedArray<float>(lines * std::size_t(size + apart));
+        for (int n = 0; n < lines; ++n) line[n] = memory.data() + n * (size + apart);
+    }
     pre_delay_line.restart(int(5.f * storage->samplerate));
     shape = -1;
     room_change.restart();
@@ -58,14 +71,20 @@ void Reverb1Effect::init()
 
 void Reverb1Effect::clear_lines()
 {
-    for (int line = 0; line < lines; ++line) {
-        float* samples = memory.data() + line * line_stride;
-        std::fill_n(samples, written, 0.f);
-        std::fill_n(samples + line_size, 4, 0.f);
-    }
+    stale = std::max(stale, written);
     position = written = 0;
     std::fill_n(damped, groups, f4::zero());
     point_input = point_damped = 0.f;
+}
+
+// Megabytes would take too long at once: what a block reads before the new sound gets there is cleared just
+// before.
+void Reverb1Effect::clear_what_is_read()
+{
+    for (int n = 0; n < lines; ++n) {
+        const int early = length[n] - written, place = line_size - early;
+        if (early > 0 && place < stale) std::fill_n(line[n] + place, std::min(early, BLOCK_SIZE), 0.f);
+    }
 }
 
 // The sound fades before the room changes, for each room starts from silence.
@@ -79,8 +98,8 @@ void Reverb1Effect::update_room()
     shape = wanted_shape;
     size = wanted_size;
     clear_lines();
-    for (int line = 0; line < lines; ++line)
-        length[line] = std::max(1 + int(size * float(rooms[shape][line]) / 128.f), 4);
+    const float scale = size * float(1 << octaves_above_48_khz(storage->samplerate)) / 128.f;
+    for (int n = 0; n < lines; ++n) length[n] = std::max(1 + int(scale * float(rooms[shape][n])), 4);
 }
 
 // Whatever its way through the lines, a sound falls by 60 dB in the decay time.
@@ -91,7 +110,8 @@ void Reverb1Effect::set_decay()
         next_gain[g] = fast_exp2(to_float(i4::load_unaligned(length + 4 * g)) * (-9.96578428f / samples));
     if (written == 0) std::copy_n(next_gain, groups, gain);
     const float longest = float(*std::max_element(length, length + lines));
-    ringout = int(std::min((2.f * samples + longest) / float(BLOCK_SIZE), 1e6f));
+    const float before = seconds(pre_delay) * storage->samplerate;
+    ringout = int(std::min((before + 2.f * samples + longest) / float(BLOCK_SIZE), 1e6f));
     damping_share.set_target(limit_range(value(damping), 0.01f, 0.99f));
 }
 
@@ -109,14 +129,15 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
 
     float keep[BLOCK_SIZE];
     damping_share.store_block(keep, BLOCK_QUADS);
+    clear_what_is_read();
 
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         f4 out[groups][4], all[4], sum_left[4], sum_right[4];
         for (int n = 0; n < 4; ++n) all[n] = sum_left[n] = sum_right[n] = f4::zero();
         for (int g = 0; g < groups; ++g) {
             for (int n = 0; n < 4; ++n) {
-                const int line = 4 * g + n, from = (position - length[line]) & (line_size - 1);
-                out[g][n] = f4::load_unaligned(memory.data() + line * line_stride + from);
+                const int from = (position - length[4 * g + n]) & (line_size - 1);
+                out[g][n] = f4::load_unaligned(line[4 * g + n] + from);
             }
             transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
             for (int n = 0; n < 4; ++n) {
@@ -140,7 +161,7 @@ void Reverb1Effect::run_lines(const float* input, float* left, float* right)
             }
             transpose(out[g][0], out[g][1], out[g][2], out[g][3]);
             for (int n = 0; n < 4; ++n) {
-                float* samples = memory.data() + (4 * g + n) * line_stride;
+                float* samples = line[4 * g + n];
                 out[g][n].store_unaligned(samples + position);
                 if (position == 0) out[g][n].store_unaligned(samples + line_size); // reads never wrap
             }

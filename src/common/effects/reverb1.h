@@ -36,18 +36,20 @@ private:
     };
 
     static constexpr int lines = 16, groups = lines / 4;
-    static constexpr int line_size = 1 << 15;
-    static constexpr int line_stride = line_size + 80; // room to read over the end; apart in the cache
 
     void clear_lines();
+    void clear_what_is_read();
     void update_room();
     void set_decay();
     void run_lines(const float* input, float* left, float* right);
     void run_point(const float* input, float* left, float* right);
 
-    ZeroedArray<float> memory{lines * line_stride};
+    ZeroedArray<float> memory;
+    float* line[lines] = {};
+    int line_size = 0; // a power of two
     int position = 0;
     int written = 0;        // samples since the last clear
+    int stale = 0;          // samples at the start that an earlier sound may have left
     int length[lines] = {}; // in samples, at least four
 
     // A smaller room is a point: its lines hear themselves a sample later.
