@@ -176,6 +176,25 @@ TEST(Nimbus, HoldsWhatIsFrozenUntilItIsReleased)
 }
 
 // No control makes a step in a low tone: neither freezing, even for a moment, nor another mode or quality.
+TEST(Nimbus, FrozenTexturesSurviveAStop)
+{
+    for (const int playback : {grains, pitch_shifter, looping_delay, spectral}) {
+        Nimbus player({{mode, float(playback)}, {density, 0.8f}});
+        player.play(2 * second, noise);
+        player.set(freeze, 1.f);
+        player.play_silence(second);
+        player.play_silence(second);
+        const double before = decibels(rms(player.left));
+        EXPECT_GT(before, -40.);
+        for (const bool is_new : {false, true}) {
+            is_new ? player.effect->init() : player.effect->reset();
+            player.play_silence(10);
+            player.play_silence(second);
+            EXPECT_NEAR(decibels(rms(player.left) + 1e-9), before, 3.) << playback;
+        }
+    }
+}
+
 TEST(Nimbus, NeverClicks)
 {
     struct Change

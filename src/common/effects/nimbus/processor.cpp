@@ -6,6 +6,32 @@
 
 #include <algorithm>
 
+void NimbusProcessor::restart()
+{
+    if (now.is_frozen) {
+        end_tails();
+        out_left = out_right = 0.f;
+        has_jumped = true;
+    }
+    else
+        needs_restart = true;
+}
+
+// Of all that follows the player.
+void NimbusProcessor::end_tails()
+{
+    texture_low_pass.restart();
+    texture_high_pass.restart();
+    feedback_filter.restart();
+    pitch_shifter.restart();
+    half_rate.restart();
+    diffuser.restart();
+    reverb.restart();
+    feedback.restart();
+    clear_block(last_left, BLOCK_QUADS);
+    clear_block(last_right, BLOCK_QUADS);
+}
+
 // Modes that play the recording share it. Everything else starts anew when they or its format change. Returns
 // whether the recording does, while sound plays.
 bool NimbusProcessor::settle(const NimbusParameters& next)
@@ -34,13 +60,8 @@ bool NimbusProcessor::settle(const NimbusParameters& next)
         stretch.restart();
         loop_delay.restart();
     }
-    half_rate.restart();
-    diffuser.restart();
-    reverb.restart();
-    feedback.restart();
+    end_tails();
     frozen = 0.f;
-    clear_block(last_left, BLOCK_QUADS);
-    clear_block(last_right, BLOCK_QUADS);
     return has_jumped;
 }
 

@@ -15,11 +15,12 @@ class NimbusProcessor
 public:
     static constexpr double rate = 32000.;
 
-    void restart() { needs_restart = true; } // forgets everything with the next block
+    void restart(); // forgets everything but a frozen recording, which plays on
     void process(const NimbusParameters&, float* left, float* right); // one block in place
 
 private:
     bool settle(const NimbusParameters&);
+    void end_tails();
     void take_in(float* left, float* right);
     void add_feedback(float* left, float* right);
     void play(float* left, float* right, int frames);
