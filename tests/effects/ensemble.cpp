@@ -79,7 +79,7 @@ TEST(Ensemble, SwingsWithoutNoise)
     EXPECT_LT(decibels(std::sqrt(noise / 2.) / rms(player.left)), -65.);
 }
 
-// The filter ahead of the buckets is louder the lower the rate, and patches are balanced for that.
+// Patches are balanced for the level at 48 kHz.
 TEST(Ensemble, KeepsItsLevelAtEachRate)
 {
     struct Case
@@ -87,8 +87,9 @@ TEST(Ensemble, KeepsItsLevelAtEachRate)
         float rate;
         double frequency, decibels; // of two lines at the same place
     };
-    for (const Case& c : {Case{44100, 440, 2.08}, Case{48000, 440, 1.6}, Case{48000, 9000, 1.12},
-                          Case{96000, 440, -1.4}, Case{96000, 9000, -2.23}})
+    for (const Case& c :
+         {Case{44100, 440, 2.08}, Case{48000, 440, 1.6}, Case{48000, 9000, 1.12}, Case{96000, 440, 1.6},
+          Case{96000, 9000, 1.12}, Case{192000, 440, 1.6}, Case{192000, 9000, 1.12}})
     {
         EffectPlayer player(fxt_ensemble, {{depth_1, 0.f}, {depth_2, 0.f}}, c.rate);
         const auto quiet = [&](int, std::size_t i) { return 0.1 * sine(c.frequency, c.rate, i); };

@@ -21,7 +21,7 @@ constexpr Complex output_poles[2] = {{-51468.f, -21437.f}, {-26276.f, -59699.f}}
 
 inline f4 BucketBrigadeLines::BucketBrigadeFilterBank::process(f4 input)
 {
-    f4 sum = f4::zero();
+    f4 sum = direct * input;
     for (int i = 0; i < 2; ++i) {
         const f4 x = re[i], y = im[i];
         re[i] = pole_re[i] * x - pole_im[i] * y + input;
@@ -55,10 +55,22 @@ void BucketBrigadeLines::clear()
     wait = last_output = f4::zero();
 }
 
-// The lower the sample rate, the louder the input filter: patches count on that.
+// Gain of the input filter's poles at 0 Hz.
+static float input_level(float scale)
+{
+    float level = 0.f;
+    for (int i = 0; i < 2; ++i)
+        level += std::real(2.f * scale * input_roots[i] / (1.f - std::exp(input_poles[i] * scale)));
+    return level;
+}
+
+// The lower the sample rate, the louder are the poles of the input filter. Patches count on that up to 48
+// kHz; above, the direct sound makes up for it.
 void BucketBrigadeLines::set_cutoff(float hertz)
 {
-    const float scale = hertz / (input_cutoff * samplerate);
+    const float scale = hertz / (input_cutoff * samplerate),
+                scale_at_48_khz = hertz / (input_cutoff * 48000.f);
+    input_bank.direct = scale < scale_at_48_khz ? input_level(scale_at_48_khz) - input_level(scale) : 0.f;
     for (int i = 0; i < 2; ++i) {
         const Complex pole = std::exp(input_poles[i] * scale), gain = 2.f * scale * input_roots[i];
         input_bank.pole_re[i] = pole.real();

@@ -22,6 +22,7 @@ private:
     struct BucketBrigadeFilterBank
     {
         float pole_re[2] = {}, pole_im[2] = {}, gain_re[2] = {}, gain_im[2] = {};
+        float direct = 0.f; // gain of what doesn't pass the poles
         f4 re[2] = {0.f, 0.f}, im[2] = {0.f, 0.f};
 
         f4 process(f4 input);
