@@ -64,10 +64,12 @@ template <class Unit> Single plain_sample(PlainVoice& voice, Single x)
     return Unit::process(voice, x);
 }
 
+constexpr int comb_line = comb_line_size(48000.f, false);
+
 // The comb's lanes have a loop of their own, so its plain form is written out.
 Single plain_comb(PlainVoice& voice, Single x)
 {
-    constexpr int mask = comb_line_short - 1;
+    constexpr int mask = comb_line - 1;
     filter_units::glide<0, 1>(voice);
     const int delay = int(std::lrint(voice.coeff[0].v * 256.f));
     const float* line = voice.line + ((voice.position - (delay >> 8) - 6) & mask);
@@ -76,15 +78,11 @@ Single plain_comb(PlainVoice& voice, Single x)
     for (int i = 0; i < 12; ++i) delayed += line[i] * taps[i];
     const float in = soft_clip(voice.coeff[1] * delayed + x).v;
     voice.line[voice.position] = in;
-    if (voice.position < comb_line_tail) voice.line[voice.position + comb_line_short] = in;
+    if (voice.position < comb_line_tail) voice.line[voice.position + comb_line] = in;
     voice.position = (voice.position + 1) & mask;
     return voice.coeff[3] * delayed + voice.coeff[2] * x;
 }
-template <> Single plain_sample<filter_units::Comb<comb_line_short>>(PlainVoice& voice, Single x)
-{
-    return plain_comb(voice, x);
-}
-template <> Single plain_sample<filter_units::Comb<comb_line_long>>(PlainVoice& voice, Single x)
+template <> Single plain_sample<filter_units::Comb>(PlainVoice& voice, Single x)
 {
     return plain_comb(voice, x);
 }
@@ -132,15 +130,16 @@ void in_lanes(benchmark::State& state, int type, int subtype, int voices)
     Setup setup(type, subtype);
     MinimalStandard random;
     std::vector<QuadFilterState> quads(groups);
-    std::vector<float> lines(voices * (comb_line_short + comb_line_tail));
+    std::vector<float> lines(voices * (comb_line + comb_line_tail));
     for (int g = 0; g < groups; ++g) {
         QuadFilterState& s = quads[g];
         s = {};
         s.gain = 0.5f, s.mix_a = s.mix_b = 1.f, s.out_gain_l = 0.7f, s.out_gain_r = 0.5f;
         for (int i = 0; i < 8; ++i) s.unit[0].coeff[i] = setup.maker.coeff[i];
+        s.unit[0].line_size = comb_line;
         for (int lane = 0; lane < 4; ++lane) {
             s.unit[0].active[lane] = -1;
-            s.unit[0].delay_line[lane] = &lines[(4 * g + lane) * (comb_line_short + comb_line_tail)];
+            s.unit[0].delay_line[lane] = &lines[(4 * g + lane) * (comb_line + comb_line_tail)];
         }
         for (f4& x : s.input_l)
             x = f4(random.next_pm1(), random.next_pm1(), random.next_pm1(), random.next_pm1());
@@ -164,9 +163,9 @@ void plainly(benchmark::State& state, int type, int subtype)
     Setup setup(type, subtype);
     MinimalStandard random;
     std::vector<PlainVoice> plain_voices(voices);
-    std::vector<float> lines(voices * (comb_line_short + comb_line_tail));
+    std::vector<float> lines(voices * (comb_line + comb_line_tail));
     for (PlainVoice& voice : plain_voices) {
-        voice.line = &lines[(&voice - plain_voices.data()) * (comb_line_short + comb_line_tail)];
+        voice.line = &lines[(&voice - plain_voices.data()) * (comb_line + comb_line_tail)];
         for (int i = 0; i < 16; ++i) {
             voice.reg[i] = 0.f;
             if (i < 8) voice.coeff[i] = setup.maker.coeff[i], voice.coeff_delta[i] = 0.f;

@@ -37,7 +37,7 @@ public:
     };
 
     // Most of a voice, at its end, is for combs only.
-    using DelayLine = float[comb_line_short + comb_line_tail];
+    using DelayLine = float[largest_comb_line + comb_line_tail];
     static constexpr std::size_t comb_memory = 4 * sizeof(DelayLine);
 
     OvrinVoice(OvrinStorage&, int scene, const Note&);

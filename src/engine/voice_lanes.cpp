@@ -66,6 +66,7 @@ void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const>
         fill(unit.coeff, 8, [u](const OvrinVoice& voice) { return voice.filters[u & 1].maker.coeff; });
         fill(unit.coeff_delta, 8,
              [u](const OvrinVoice& voice) { return voice.filters[u & 1].maker.coeff_delta; });
+        unit.line_size = comb_line_size(voices[0]->storage.samplerate, false);
         fill(unit.reg, 16, [u](const OvrinVoice& voice) { return voice.units[u].reg; });
         for (std::size_t lane = 0; lane < voices.size(); ++lane) {
             unit.position[lane] = voices[lane]->units[u].position;

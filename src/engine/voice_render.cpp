@@ -110,7 +110,8 @@ void OvrinVoice::prepare_filters()
         for (int unit : {i, i + 2}) {
             units[unit] = {};
             if (type == comb_plus || type == comb_minus)
-                std::fill(std::begin(delay_lines[unit]), std::end(delay_lines[unit]), 0.f);
+                std::fill_n(delay_lines[unit], comb_line_size(storage.samplerate, false) + comb_line_tail,
+                            0.f);
         }
     }
 }

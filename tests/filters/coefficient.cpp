@@ -52,6 +52,24 @@ TEST(Coefficients, CombsAreInTuneUnlessAnOldPatchWantsThemSharp)
     EXPECT_EQ(comb_delay(tuning, 100.f, false), 12.f);
 }
 
+TEST(Combs, ReachEquallyLowAtEachRate)
+{
+    TuningState tuning;
+    for (const float rate : {44100.f, 48000.f, 96000.f, 192000.f}) {
+        tuning.set_rate(rate);
+        FilterUnderTest comb(tuning, filter_comb_positive, 1);
+        comb.settle(-36.f, 0.5f); // 55 Hz
+        int loudest = 0;
+        float peak = 0.f;
+        for (int i = 0; i < int(rate / 20.f); ++i)
+            if (const float out = comb(i == 0 ? 1.f : 0.f).first(); out > peak) {
+                peak = out;
+                loudest = i;
+            }
+        EXPECT_NEAR(double(loudest) / (2. * rate), 1. / 55., 2e-5) << rate;
+    }
+}
+
 TEST(Coefficients, FollowTheScaleWhereAsked)
 {
     TuningState tuning;

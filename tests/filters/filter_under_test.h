@@ -33,8 +33,9 @@ public:
     FilterUnderTest(const TuningState& tuning, int type, int subtype)
         : tuning(tuning), type(type), subtype(subtype), process(get_filter_unit_function(type, subtype))
     {
+        state.line_size = comb_line_size(tuning.samplerate, subtype & comb_long);
         for (int lane = 0; lane < 4; ++lane) {
-            lines[lane].resize((subtype & comb_long ? comb_line_long : comb_line_short) + comb_line_tail);
+            lines[lane].resize(std::size_t(state.line_size + comb_line_tail));
             state.delay_line[lane] = lines[lane].data();
             state.active[lane] = -1;
         }

@@ -114,6 +114,14 @@ inline float RateTables::note_to_pitch_inverse(float note) const
                           : note_to_pitch_inverse_ignoring_tuning(note);
 }
 
+// How much longer the lines of a delay are at this rate than up to 48 kHz: 1, 2, 4 ...
+constexpr int line_multiple(float samplerate)
+{
+    int multiple = 1;
+    while (samplerate > 48000.f * float(multiple) && multiple < 64) multiple *= 2;
+    return multiple;
+}
+
 // Cutoffs in radians per sample, as filters take them.
 inline double omega_of_hertz(double hertz, double samplerate_inv)
 {

@@ -52,13 +52,18 @@ void CombulatorEffect::init()
 // Only what has been written since the last time: the memory of a new effect isn't touched before it sounds.
 void CombulatorEffect::clear_delay_lines()
 {
-    for (int i = 0; i < 6 && written > 0; ++i) {
-        float* line = &delay_lines[i * line_length];
-        std::fill_n(line, written, 0.f);
-        std::fill_n(line + comb_line_long, comb_line_tail, 0.f);
-    }
+    const int size = comb_line_size(storage->samplerate, true), with_tail = size + comb_line_tail;
+    if (size != line_size)
+        delay_lines = ZeroedArray<float>(6 * std::size_t(with_tail));
+    else
+        for (int i = 0; i < 6 && written > 0; ++i) {
+            float* line = &delay_lines[i * with_tail];
+            std::fill_n(line, written, 0.f);
+            std::fill_n(line + size, comb_line_tail, 0.f);
+        }
+    line_size = size;
     written = 0;
-    combs.attach_delay_lines(delay_lines.data(), line_length);
+    combs.attach_delay_lines(delay_lines.data(), size);
 }
 
 void CombulatorEffect::process(float* left, float* right)
@@ -70,7 +75,7 @@ void CombulatorEffect::process(float* left, float* right)
     tune_combs();
     FilterTrio::Outputs filtered;
     combs.process(wet[0], wet[1], filtered);
-    written = std::min(written + BLOCK_SIZE_OVERSAMPLED, comb_line_long);
+    written = std::min(written + BLOCK_SIZE_OVERSAMPLED, line_size);
 
     mix_combs(filtered, wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);

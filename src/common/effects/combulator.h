@@ -18,6 +18,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
+    bool resets_slowly() const override { return true; }
 
 private:
     enum Parameters
@@ -42,8 +43,8 @@ private:
     void mix_combs(const FilterTrio::Outputs&, float* left, float* right);
     void colour(float* left, float* right);
 
-    static constexpr int line_length = comb_line_long + comb_line_tail;
-    ZeroedArray<float> delay_lines{6 * line_length};
+    ZeroedArray<float> delay_lines;
+    int line_size = 0;
     int written = 0; // of each line, since they were cleared
     FilterTrio combs;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};

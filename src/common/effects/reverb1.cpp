@@ -33,8 +33,7 @@ constinit const EffectDescription Reverb1Effect::description = {
     },
 };
 
-// Lengths of the lines at half size, in 1/256 of a sample. From 88.2 kHz on they are doubled, from 176.4 kHz
-// on once more.
+// Lengths of the lines at half size up to 48 kHz, in 1/256 of a sample.
 static constexpr int rooms[4][16] = {
     {1339934, 962710, 1004427, 1103966, 1198575, 1743348, 1033425, 933313,
      949407, 1402754, 1379894, 1225304, 1135598, 1402107, 956152, 1137737},
@@ -47,15 +46,10 @@ static constexpr int rooms[4][16] = {
 };
 // clang-format on
 
-static int octaves_above_48_khz(float samplerate)
-{
-    return samplerate > 96000.f ? 2 : samplerate > 48000.f ? 1 : 0;
-}
-
 void Reverb1Effect::init()
 {
     static constexpr int apart = 80; // room to read over the end, and other places in the cache
-    if (const int size = 1 << (15 + octaves_above_48_khz(storage->samplerate)); size != line_size) {
+    if (const int size = (1 << 15) * line_multiple(storage->samplerate); size != line_size) {
         line_size = size;
         written = stale = 0;
         memory = ZeroedArray<float>(lines * std::size_t(size + apart));
@@ -98,7 +92,7 @@ void Reverb1Effect::update_room()
     shape = wanted_shape;
     size = wanted_size;
     clear_lines();
-    const float scale = size * float(1 << octaves_above_48_khz(storage->samplerate)) / 128.f;
+    const float scale = size * float(line_multiple(storage->samplerate)) / 128.f;
     for (int n = 0; n < lines; ++n) length[n] = std::max(1 + int(scale * float(rooms[shape][n])), 4);
 }
 

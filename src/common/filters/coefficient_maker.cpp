@@ -34,7 +34,7 @@ Coefficients comb_of(const RateTables& tables, float cutoff, float resonance, in
     const float limited = std::clamp(resonance, 0.f, 1.f);
     const float feedback = is_long ? resonance : positive ? limited : -limited;
     return comb(tables, cutoff, feedback,
-                {is_long ? comb_line_long : comb_line_short, offset, (subtype & 1) != 0});
+                {comb_line_size(tables.samplerate, is_long), offset, (subtype & 1) != 0});
 }
 
 Response response_of(int type)

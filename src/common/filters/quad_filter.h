@@ -2,7 +2,9 @@
 
 #include "common/dsp/block_size.h"
 #include "common/dsp/lanes.h"
+#include "common/dsp/rate_tables.h"
 
+#include <algorithm>
 #include <cstdint>
 
 // The filter stage of a scene, four voices at a time: each voice is one lane. Every ramped value has its step
@@ -26,6 +28,7 @@ struct QuadFilterUnitState
     f4 coeff_delta[8];
     f4 reg[16];                         // zero when a voice starts
     float* delay_line[4];               // combs only; each voice's own
+    std::int32_t line_size;             // of them: a power of two
     alignas(16) std::int32_t active[4]; // all bits set for a lane in use
     std::int32_t position[4];           // where a comb writes next
 };
@@ -42,7 +45,7 @@ void reset_quad_filter_state(QuadFilterState&); // all but the units
 using FilterUnitFunction = f4 (*)(QuadFilterUnitState&, f4 input);
 using WaveshaperFunction = f4 (*)(f4 input, f4 drive);
 
-// Null for no filter. The bit comb_long of a comb's subtype selects lines of 131072 samples instead of 2048.
+// Null for no filter.
 FilterUnitFunction get_filter_unit_function(int type, int subtype);
 WaveshaperFunction get_waveshaper_function(int type);
 
@@ -50,9 +53,15 @@ WaveshaperFunction get_waveshaper_function(int type);
 // block.
 void drop_invalid_state(QuadFilterUnitState&);
 
+// The delay line of a comb is so long that it reaches equally low at every rate. With the bit comb_long in
+// its subtype a comb goes down to echoes.
 inline constexpr int comb_long = 0x200;
-inline constexpr int comb_line_short = 2048, comb_line_long = 131072;
 inline constexpr int comb_line_tail = 12; // a line repeats its first samples after its end
+inline constexpr int largest_comb_line = 4 * 2048;
+constexpr int comb_line_size(float samplerate, bool is_long)
+{
+    return std::min(line_multiple(samplerate), 4) * (is_long ? 131072 : 2048);
+}
 
 struct FilterStage
 {

@@ -2,6 +2,7 @@
 
 #include "common/dsp/block_size.h"
 #include "common/dsp/lanes.h"
+#include "common/dsp/rate_tables.h"
 #include "common/dsp/tables.h"
 #include "common/effects/shared/zeroed_array.h"
 
@@ -90,8 +91,7 @@ public:
     // Forgets everything. There is room for 5.4 seconds at every rate.
     void restart(float samplerate)
     {
-        int size = 1 << 18;
-        for (float rate = samplerate; rate > 48000.f; rate *= 0.5f) size *= 2;
+        const int size = (1 << 18) * line_multiple(samplerate);
         ring.resize(size - BLOCK_SIZE);
         longest = float(size - taps - 1);
     }

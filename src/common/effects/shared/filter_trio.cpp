@@ -12,10 +12,12 @@ void FilterTrio::restart()
     }
 }
 
-void FilterTrio::attach_delay_lines(float* memory, int line_length)
+void FilterTrio::attach_delay_lines(float* memory, int size)
 {
-    for (auto& unit : units)
-        for (int lane = 0; lane < 3; ++lane, memory += line_length) unit.delay_line[lane] = memory;
+    for (auto& unit : units) {
+        unit.line_size = size;
+        for (int lane = 0; lane < 3; ++lane, memory += size + comb_line_tail) unit.delay_line[lane] = memory;
+    }
 }
 
 void FilterTrio::set_type(int new_type, int new_subtype)

@@ -11,8 +11,8 @@ public:
     using Outputs = f4[2][BLOCK_SIZE_OVERSAMPLED];
 
     FilterTrio() { restart(); }
-    void restart();                                          // silent
-    void attach_delay_lines(float* memory, int line_length); // six in a row, for combs
+    void restart();                                   // silent
+    void attach_delay_lines(float* memory, int size); // for combs: six with their tails in a row
 
     // Once per block: the type, then each filter.
     void set_type(int new_type, int new_subtype);

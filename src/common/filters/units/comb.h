@@ -9,11 +9,11 @@ namespace filter_units
 {
 // A delay with feedback, read between its samples. Coefficients: delay in samples, feedback, dry and wet
 // part.
-template <int length> struct Comb
+struct Comb
 {
     static f4 process(QuadFilterUnitState& s, f4 x)
     {
-        constexpr int mask = length - 1;
+        const i4 mask = s.line_size - 1;
         glide<0, 1>(s);
         const i4 delay = to_int_nearest(s.coeff[0] * 256.f);
         const i4 write = i4::load_unaligned(s.position) & mask;
@@ -40,7 +40,7 @@ template <int length> struct Comb
             if (!s.active[lane]) continue;
             float* line = s.delay_line[lane] + end[lane];
             *line = in[lane];
-            if (end[lane] < comb_line_tail) line[length] = in[lane];
+            if (end[lane] < comb_line_tail) line[s.line_size] = in[lane];
         }
         return s.coeff[3] * delayed + s.coeff[2] * x;
     }

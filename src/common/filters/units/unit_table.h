@@ -44,7 +44,7 @@ public:
             return ladder<LegacyLadder>(subtype);
         case filter_comb_positive:
         case filter_comb_negative:
-            return subtype & comb_long ? one<Comb<comb_line_long>> : one<Comb<comb_line_short>>;
+            return one<Comb>;
         case filter_sample_and_hold:
             return one<SampleAndHold>;
 
