@@ -118,10 +118,15 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     case ct_toggle_generic_alt:
         patch.setup_changed = true;
         break;
-    case ct_filter_type: {
+    case ct_filter_type: { // each type comes back with the subtype that it had
+        if (!changed) break;
         const int unit = parameter.control_group_entry;
-        patch.scene[s].filterunit[unit].subtype.value.i =
-            remembered_subtype[s][unit][limit_range(parameter.value.i, 0, filter_type_count - 1)];
+        Parameter& subtype = patch.scene[s].filterunit[unit].subtype;
+        const auto remembered = [&](int type) -> SharedWord<int>& {
+            return remembered_subtype[s][unit][limit_range(type, 0, filter_type_count - 1)];
+        };
+        remembered(old) = subtype.value.i;
+        subtype.value.i = remembered(parameter.value.i);
         editor.refresh_editor = true;
         break;
     }
@@ -129,7 +134,6 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         const int type = patch.scene[s].filterunit[parameter.control_group_entry].type.value.i;
         const int count = filter_type_info(type).subtype_count;
         parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
-        remember_subtype(parameter);
         break;
     }
     case ct_scene_mode:
@@ -157,13 +161,6 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     }
     if (external && !rebuild) editor.parameter_refresh.put(id);
     return rebuild;
-}
-
-void OvrinSynthesizer::remember_subtype(const Parameter& subtype)
-{
-    const int s = subtype.scene - 1, unit = subtype.control_group_entry;
-    const int type = storage.get_patch().scene[s].filterunit[unit].type.value.i;
-    remembered_subtype[s][unit][limit_range(type, 0, filter_type_count - 1)] = subtype.value.i;
 }
 
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const

@@ -170,7 +170,6 @@ private:
 
     // parameters.cpp
     bool change_parameter(int synth_id, float normalised, bool external, bool snap);
-    void remember_subtype(const Parameter& subtype);
 
     // patches.cpp
     enum class Reader

@@ -26,6 +26,9 @@ TEST(Parameters, ChangesBringTheirConsequences)
     EXPECT_EQ(scene.filterunit[0].subtype.value.i, 1) << "there are two";
     player.set(scene.filterunit[0].type, 3);
     EXPECT_EQ(scene.filterunit[0].subtype.value.i, 2);
+    scene.filterunit[0].subtype.value.i = 1; // as a load does
+    player.set(scene.filterunit[0].type, 3);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 1) << "the type is the same";
 
     // Types change at once while no audio runs, and in the next block otherwise; old routings go.
     player.synth.modulation.set_modulation_depth01(scene.osc[0].p[2].id, ms_macro1, 0.5f);
