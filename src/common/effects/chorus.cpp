@@ -29,11 +29,16 @@ constinit const EffectDescription ChorusEffect::description = {
 
 void ChorusEffect::init()
 {
+    phase = 0.;
+    reset();
+}
+
+void ChorusEffect::reset()
+{
     line.restart(storage->samplerate);
     cuts.restart();
     feedback_gain.restart();
     output.restart();
-    phase = 0.;
     is_first_block = true;
 }
 

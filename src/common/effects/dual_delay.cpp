@@ -32,12 +32,17 @@ constinit const EffectDescription DualDelayEffect::description = {
 
 void DualDelayEffect::init()
 {
+    phase = 0.;
+    is_rising = true;
+    reset();
+}
+
+void DualDelayEffect::reset()
+{
     line_left.restart(storage->samplerate);
     line_right.restart(storage->samplerate);
     delay_left.restart();
     delay_right.restart();
-    phase = 0.;
-    is_rising = true;
     offset = 0.f;
     first_tempo = {};
     for (BlockLinearInterpolator* gain : {&feedback_gain, &crossfeed_gain, &pan}) gain->restart();

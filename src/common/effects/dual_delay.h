@@ -17,6 +17,7 @@ public:
     using Effect::Effect;
 
     void init() override;
+    void reset() override;
     void process(float* left, float* right) override;
     int ringout_blocks() const override { return ringout; }
 

@@ -31,6 +31,12 @@ constinit const EffectDescription BBDEnsembleEffect::description = {
 
 void BBDEnsembleEffect::init()
 {
+    phase_1 = phase_2 = 0.f;
+    reset();
+}
+
+void BBDEnsembleEffect::reset()
+{
     brigades.prepare(storage->dsamplerate);
     digital.prepare(storage->dsamplerate);
     circuit.prepare(storage->dsamplerate);

@@ -19,6 +19,7 @@ public:
     using Effect::Effect;
 
     void init() override;
+    void reset() override;
     void process(float* left, float* right) override;
 
 private:

@@ -34,13 +34,18 @@ static double fraction(double x)
 
 void FlangerEffect::init()
 {
+    phase = 0.;
+    reset();
+}
+
+void FlangerEffect::reset()
+{
     for (Channel& channel : channels) {
         std::fill_n(channel.line.data(), written, 0.f);
         std::fill_n(channel.wave, 4, 0.f);
         std::fill_n(channel.held_random, 4, 0.f);
     }
     position = written = 0;
-    phase = 0.;
     note.restart();
     for (auto* ramp :
          {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain, &feedback_ceiling})

@@ -57,6 +57,12 @@ void NeuronEffect::Memory::clear()
 
 void NeuronEffect::init()
 {
+    lfo = {};
+    reset();
+}
+
+void NeuronEffect::reset()
+{
     oversampler.reset();
     for (Memory& side : memory) side.clear();
     remembered = f4::zero();

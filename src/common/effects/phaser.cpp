@@ -54,6 +54,12 @@ int PhaserEffect::ringout_blocks() const
 
 void PhaserEffect::init()
 {
+    lfo_left = lfo_right = {};
+    reset();
+}
+
+void PhaserEffect::reset()
+{
     for (Stage& stage : stages) stage = {};
     stage_count = 0;
     returned = 0.;

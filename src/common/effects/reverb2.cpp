@@ -52,6 +52,12 @@ BlockRing::Delay Reverb2Effect::samples(float milliseconds) const
 
 void Reverb2Effect::init()
 {
+    phase = 0.;
+    reset();
+}
+
+void Reverb2Effect::reset()
+{
     scale = last_scale = std::exp2(largest_size); // decides how much memory there is
     is_first_block = true;
     pre_delay_line.restart(longest_pre_delay);

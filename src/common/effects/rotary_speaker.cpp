@@ -48,6 +48,12 @@ static constexpr struct
 
 void RotarySpeakerEffect::init()
 {
+    horn_phase = rotor_phase = rotor_step = 0.;
+    reset();
+}
+
+void RotarySpeakerEffect::reset()
+{
     line.restart(storage->samplerate);
     for (BiquadFilter* filter : {&crossover, &bass_filter}) filter->reset();
     crossover.coeff_lowpass_corrected(omega_of_hertz(800., storage->dsamplerate_inv), 0.707);

@@ -16,6 +16,7 @@ public:
     using Effect::Effect;
 
     void init() override;
+    void reset() override;
     void process(float* left, float* right) override;
     void process_controls_only() override;
     int ringout_blocks() const override { return 8192; }
