@@ -2,10 +2,18 @@
 
 #include "common/dsp/lanes.h"
 
+// Of the way, for each quad. A division would take as long as half of the ramp.
+static inline float share_of(int quads)
+{
+    return quads == BLOCK_QUADS               ? 1.f / BLOCK_QUADS
+           : quads == BLOCK_QUADS_OVERSAMPLED ? 1.f / BLOCK_QUADS_OVERSAMPLED
+                                              : 1.f / float(quads);
+}
+
 // Calls body(first sample of the quad, gains of its four samples) for every quad.
 template <class Body> static inline void for_ramp(float current, float target, int quads, Body body)
 {
-    const f4 per_quad = (target - current) / float(quads);
+    const f4 per_quad = (target - current) * share_of(quads);
     f4 gain = current + f4(0.25f, 0.5f, 0.75f, 1.f) * per_quad;
     for (int i = 0; i < 4 * quads; i += 4) {
         body(i, gain);

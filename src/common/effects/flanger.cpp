@@ -1,6 +1,5 @@
 #include "common/effects/flanger.h"
 
-#include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/effect_lfo.h"
 #include "common/storage/storage.h"
@@ -47,9 +46,9 @@ void FlangerEffect::reset()
     }
     position = written = 0;
     note.restart();
-    for (auto* ramp :
-         {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain, &feedback_ceiling})
+    for (auto* ramp : {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain})
         ramp->restart();
+    feedback_ceiling = 1.f;
     lows = f4::zero();
     is_first_block = true;
 }
@@ -152,9 +151,8 @@ void FlangerEffect::limit_howling(const float* left, const float* right)
 {
     static constexpr float above_input = 64.f, lowest = 1e-6f;
     const float input = std::max(get_absmax_block(left, BLOCK_QUADS), get_absmax_block(right, BLOCK_QUADS));
-    const float fall = fast_exp2(-6.64385619f * float(BLOCK_SIZE) * storage->samplerate_inv);
-    const float sinking = std::max(feedback_ceiling.target * fall, lowest);
-    feedback_ceiling.set_target(std::clamp(above_input * input, sinking, 1.f));
+    const float fall = 1.f - 4.6f * float(BLOCK_SIZE) * storage->samplerate_inv;
+    feedback_ceiling = std::clamp(above_input * input, std::max(feedback_ceiling * fall, lowest), 1.f);
 }
 
 f4 FlangerEffect::Channel::read(int position)
@@ -175,16 +173,16 @@ f4 FlangerEffect::Channel::read(int position)
 // Lanes of what is fed back: left, right.
 void FlangerEffect::run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE])
 {
-    alignas(16) float drive[BLOCK_SIZE], ceiling[BLOCK_SIZE], damped[BLOCK_SIZE];
+    alignas(16) float drive[BLOCK_SIZE], damped[BLOCK_SIZE];
     feedback_gain.store_block(drive, BLOCK_QUADS);
-    feedback_ceiling.store_block(ceiling, BLOCK_QUADS);
+    mul_block_scalar(drive, 1.f / feedback_ceiling, drive, BLOCK_QUADS);
     damping.store_block(damped, BLOCK_QUADS);
-    for (int i = 0; i < BLOCK_SIZE; i += 4) (f4::load(drive + i) / f4::load(ceiling + i)).store(drive + i);
+    const f4 linear = 1.5f * feedback_ceiling, cubic = 0.5f * feedback_ceiling;
     f4 lows_now = lows;
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 out = sums(channels[0].read(position), channels[1].read(position), f4::zero(), f4::zero());
-        const f4 driven = clamp(out * drive[i], -1.f, 1.f), top = ceiling[i];
-        const f4 returned = driven * (1.5f * top - 0.5f * top * driven * driven);
+        const f4 driven = clamp(out * drive[i], -1.f, 1.f);
+        const f4 returned = driven * (linear - cubic * driven * driven);
         lows_now += damped[i] * (returned - lows_now);
 
         alignas(16) float sides[4], fed[4];

@@ -69,8 +69,8 @@ private:
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
     BlockLinearInterpolator feedback_gain, damping, wet_gain, dry_gain, loudness, width_gain;
-    BlockLinearInterpolator feedback_ceiling; // the loudest that comes back from the combs
-    f4 lows = 0.f;                            // of what is fed back on the left and the right
+    float feedback_ceiling = 1.f; // the loudest that comes back from the combs
+    f4 lows = 0.f;                // of what is fed back on the left and the right
     bool is_first_block = true;
     int ringout = 1024;
 };

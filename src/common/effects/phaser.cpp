@@ -140,7 +140,8 @@ void PhaserEffect::update_controls()
     }
 }
 
-template <bool stages_change> void PhaserEffect::run_stages(float* left, float* right)
+template <bool stages_change>
+void PhaserEffect::run_stages(const float* left, const float* right, float* wet_left, float* wet_right)
 {
     alignas(16) float gain[BLOCK_SIZE];
     feedback_gain.store_block(gain, BLOCK_QUADS);
@@ -160,8 +161,8 @@ template <bool stages_change> void PhaserEffect::run_stages(float* left, float* 
                 x = y;
         }
         returned = x;
-        left[i] = float(x.first());
-        right[i] = float(x.second());
+        wet_left[i] = float(x.first());
+        wet_right[i] = float(x.second());
     }
 }
 
@@ -175,12 +176,10 @@ void PhaserEffect::process(float* left, float* right)
     feedback_gain.set_target_smoothed(0.95f * value(feedback));
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
-    copy_block(left, wet_left, BLOCK_QUADS);
-    copy_block(right, wet_right, BLOCK_QUADS);
     if (stages_change)
-        run_stages<true>(wet_left, wet_right);
+        run_stages<true>(left, right, wet_left, wet_right);
     else
-        run_stages<false>(wet_left, wet_right);
+        run_stages<false>(left, right, wet_left, wet_right);
     output.set(db_to_linear(value(width)), limit_range(value(mix), 0.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -51,7 +51,8 @@ private:
     void update_controls();
     void move_lfos();
     void set_stage_count(int);
-    template <bool stages_change> void run_stages(float* left, float* right);
+    template <bool stages_change>
+    void run_stages(const float* left, const float* right, float* wet_left, float* wet_right);
 
     Stage stages[max_stages];
     int stage_count = 0, active_stages = 0; // as set; with those that still fade

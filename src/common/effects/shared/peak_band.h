@@ -8,7 +8,12 @@
 class PeakBand
 {
 public:
-    void restart() { *this = {}; } // silent; the next settings hold at once
+    void restart() // silent; the next settings hold at once
+    {
+        filter.reset();
+        gain.restart();
+        settings.omega = -1.;
+    }
     void set(double hertz, float octaves, float decibels, double samplerate_inv); // once per block
     void process(float* left, float* right) { filter.process_block(left, right); }
 
