@@ -57,7 +57,7 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 
 void OvrinSynthesizer::process_control()
 {
-    control_steps.fetch_add(1, std::memory_order_relaxed);
+    control_steps.store(control_steps + 1, std::memory_order_relaxed); // nobody else writes it
     // What the patch is made of stays as it is while somebody looks at it.
     if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) {
         storage.perform_queued_wavetable_loads();
@@ -188,15 +188,22 @@ bool OvrinSynthesizer::awaits(Changes changes) const
     return has_waiting_changes() || (changes == Changes::all && storage.awaits_wavetables());
 }
 
+// Gives up when no block comes that could change anything.
+void OvrinSynthesizer::wait_for_blocks(const std::function<bool()>& awaits_one) const
+{
+    constexpr int longest_block = 100, longest_wait = 2000; // ms
+    for (int waited = 0, silent = 0; waited < longest_wait && silent < longest_block; ++waited, ++silent) {
+        if (!audio_processing_active || !awaits_one()) return;
+        const unsigned steps = control_steps;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        if (control_steps != steps) silent = 0;
+    }
+}
+
 // Leaves nothing waiting. Blocks see to that while they come, and nobody hears it when they don't.
 void OvrinSynthesizer::finish_changes(Changes changes)
 {
-    constexpr int longest_block = 100; // ms
-    for (int waited = 0; waited < longest_block && audio_processing_active && awaits(changes); ++waited) {
-        const unsigned steps = control_steps;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        if (control_steps != steps) waited = 0;
-    }
+    wait_for_blocks([&] { return awaits(changes); });
     if (!awaits(changes)) return;
     const Exclusive exclusive(*this);
     if (changes == Changes::all) storage.finish_wavetable_loads();

@@ -20,6 +20,7 @@ public:
     void request(Wish); // the latest counts
     bool is_waiting() const;
     int waiting_index() const; // -1: nothing waits, or a file
+    bool is_under_way() const { return state != playing; }
     bool is_silent() const { return state == silent; }
 
     // For the loader, again and again: once there is nothing left, the sound comes back.

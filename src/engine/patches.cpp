@@ -6,12 +6,9 @@
 #include "engine/exclusive.h"
 #include "engine/fxp_file.h"
 #include "engine/synthesizer.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 namespace
 {
@@ -299,6 +296,8 @@ void OvrinSynthesizer::restore_project_tuning()
 
 std::vector<std::byte> OvrinSynthesizer::save_state()
 {
+    wait_for_blocks([this] { return patch_change.is_under_way(); });
+    if (patch_change.is_waiting()) load_queued_patches();
     return save_for(Reader::project);
 }
 

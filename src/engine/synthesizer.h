@@ -19,6 +19,7 @@
 #include <array>
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <limits>
 #include <memory>
 #include <mutex>
@@ -153,6 +154,7 @@ private:
     };
     bool awaits(Changes) const;
     void finish_changes(Changes);
+    void wait_for_blocks(const std::function<bool()>& awaits_one) const;
     int most_voices() const;
     void reserve_oscillators() const;
     void apply_queued_oscillator_changes();

@@ -268,6 +268,14 @@ TEST(Patches, KeepWhatWasChosenInSilence)
     EXPECT_STREQ(other.patch.scene[0].osc[0].wavetable_display_name, "Mine");
     EXPECT_EQ(other.patch.scene[0].osc[1].type.value.i, ot_string);
     EXPECT_EQ(other.patch.fx[0].type.value.i, fxt_chorus);
+
+    // Nor does every host send blocks while it rests.
+    save_octave(player, "Chosen", 0);
+    save_octave(player, "Present", 0);
+    player.synth.set_processing(true);
+    player.synth.request_patch(index_of(player, "Chosen"));
+    other.synth.load_state(player.synth.save_state());
+    EXPECT_EQ(other.patch.name, "Chosen");
 }
 
 TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
@@ -280,9 +288,14 @@ TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
         Tunings::read_kbm_file((player.folder / "secret/place/Mine.kbm").string()));
     storage.toggle_tuning_bypass();
     const auto state = player.synth.save_state();
-    const std::string_view text(reinterpret_cast<const char*>(state.data()), state.size());
-    EXPECT_NE(text.find("\"Mine.kbm\""), text.npos);
-    EXPECT_EQ(text.find("secret"), text.npos) << "folders are nobody else's business";
+    player.patch.patch_tuning = {true, "", "text", storage.chosen_tuning().tuning->mapping.name};
+    save_octave(player, "Tuned", 0);
+    for (const std::string& text : {std::string(reinterpret_cast<const char*>(state.data()), state.size()),
+                                    player.folder.read("Test/Octaves/Tuned.fxp")})
+    {
+        EXPECT_NE(text.find("\"Mine.kbm\""), text.npos);
+        EXPECT_EQ(text.find("secret"), text.npos) << "folders are nobody else's business";
+    }
 
     // The scale comes into an instance whose mapping needs a larger one.
     storage.init_standard_tuning();
