@@ -56,7 +56,7 @@ struct Counted : CountedSetUserData
 
 struct Percentage : ParameterExternalFormatter
 {
-    std::string format(float value) const override { return std::to_string(int(value * 100.f)) + " parts"; }
+    std::string format(float value, int) const override { return std::to_string(int(value * 100.f)) + " parts"; }
     bool parse(std::string_view text, float& value) const override
     {
         value = float(std::atof(std::string(text).c_str())) / 100.f;

@@ -12,6 +12,8 @@ class OvrinStorage;
 
 struct EffectHeading
 {
+    static constexpr const char* name_of_member = nullptr; // the text of the slot's first parameter
+
     const char* text;
     int row; // of the panel, 10 pixels each
 };

@@ -19,6 +19,7 @@
 #include "common/effects/reverb2.h"
 #include "common/effects/ring_modulator.h"
 #include "common/effects/rotary_speaker.h"
+#include "common/effects/strandel.h"
 #include "common/effects/tape.h"
 #include "common/effects/tarn.h"
 #include "common/effects/treemonster.h"
@@ -63,7 +64,7 @@ constexpr Type types[n_fx_types] = {
     made_of<Reverb2Effect>,
     made_of<FlangerEffect>,
     made_of<RingModulatorEffect>,
-    none, // strandel
+    made_of<StrandelEffect>,
     made_of<tarndsp::NeuronEffect>,
     made_of<GEQ11Effect>,
     made_of<ResonatorEffect>,

@@ -104,7 +104,7 @@ CONTROL_TYPE(100, send_level,                         floating,          0,   1.
 CONTROL_TYPE(101, stage_count,                        integer,           1,        16,         4, plain,                               typed | redraws)
 CONTROL_TYPE(102, percent_unipolar_or_bipolar,        floating,          0,         1,         1, percent,                             extends | typed)
 CONTROL_TYPE(103, channel_mode,                       integer,           0,         3,         0, plain,                               none)
-CONTROL_TYPE(104, remapped_choice,                    integer,           0,        10,         0, plain,                               switches_off | menu)
+CONTROL_TYPE(104, remapped_choice,                    integer,           0,        10,         0, plain,                               menu)
 CONTROL_TYPE(105, formatted_float,                    floating,          0,         1,         0, external,                            typed)
 CONTROL_TYPE(106, formatted_float_bipolar,            floating,          0,         1,         0, external,                            typed | bipolar)
 CONTROL_TYPE(107, formatted_int,                      integer,           0,         1,         0, external,                            none)

@@ -135,7 +135,7 @@ struct ParameterDiscreteIndexRemapper : ParamUserData
 
 struct ParameterExternalFormatter : ParamUserData
 {
-    virtual std::string format(float value) const = 0;
+    virtual std::string format(float value, int decimals) const = 0;
     virtual bool parse(std::string_view text, float& value) const = 0;
 };
 

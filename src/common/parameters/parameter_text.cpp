@@ -79,7 +79,7 @@ std::string Parameter::text_of(ParameterValue word) const
     switch (display_kind) {
     case DisplayKind::external:
         if (const auto* formatter = dynamic_cast<const ParameterExternalFormatter*>(user_data))
-            return formatter->format(word.f);
+            return formatter->format(word.f, decimals(2));
         [[fallthrough]];
     case DisplayKind::linear:
         return linear_text(word.f);
@@ -135,7 +135,7 @@ std::string Parameter::integer_text(int number) const
         return text;
     case ct_formatted_int:
         if (const auto* formatter = dynamic_cast<const ParameterExternalFormatter*>(user_data))
-            return formatter->format(normalized({.i = number}));
+            return formatter->format(normalized({.i = number}), decimals(2));
         return text;
     default:
         return text;

@@ -142,8 +142,11 @@ std::optional<float> Parameter::typed_float(const std::string& text) const
 {
     const Range range = float_range();
     const auto* formatter = dynamic_cast<const ParameterExternalFormatter*>(user_data);
-    if (float parsed; display_kind == DisplayKind::external && formatter && formatter->parse(text, parsed))
+    if (display_kind == DisplayKind::external && formatter) {
+        float parsed = 0.f;
+        if (!formatter->parse(text, parsed)) return {};
         return std::clamp(parsed, range.min, range.max);
+    }
     if (control_type == ct_fm_ratio) return typed_ratio(text);
 
     if (const auto length = read_note_length(text))

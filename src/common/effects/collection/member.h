@@ -49,6 +49,7 @@ public:
 
     virtual void process_float(float* left, float* right) = 0; // four samples in place
     virtual void reset() = 0;                                  // silent again, with its controls as they are
+    virtual bool resets_slowly() const = 0;                    // because of its size
 
 protected:
     Settings settings;
@@ -72,6 +73,7 @@ template <class Member> class Running final : public StrandelBaseClass
 public:
     void process_float(float* left, float* right) override
     {
+        is_new = false;
         if (settings_changed) member.set(settings);
         settings_changed = false;
         if constexpr (requires { member.begin_four(); }) member.begin_four();
@@ -99,10 +101,14 @@ public:
 
     void reset() override
     {
+        if (is_new) return;
+        is_new = true;
         std::destroy_at(&member);
         std::construct_at(&member);
         settings_changed = true;
     }
+
+    bool resets_slowly() const override { return sizeof(Member) > 500000; }
 
 private:
     static f4 is_finite(f4 x) { return abs(x) <= f4(std::numeric_limits<float>::max()); }
@@ -119,6 +125,7 @@ private:
     }
 
     Member member{};
+    bool is_new = true; // nothing was played since
 };
 
 // For the data sheet.

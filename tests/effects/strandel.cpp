@@ -1,0 +1,82 @@
+#include "../support/effect_player.h"
+
+#include <gtest/gtest.h>
+
+// The effect that holds one of a whole collection: its first parameter chooses, the others are the controls.
+
+namespace
+{
+constexpr int vorrel = 0, umbrith = 6, no_op = 39;
+
+struct StrandelPlayer : EffectPlayer
+{
+    explicit StrandelPlayer(int member = -1) : EffectPlayer(fxt_strandel)
+    {
+        if (member < 0) return;
+        declare_effect(slot, {.set_defaults = true, .member = member});
+        start();
+    }
+};
+}
+
+TEST(Strandel, StartsWithAClipperThatIsAllDown)
+{
+    StrandelPlayer player;
+    EXPECT_EQ(player.slot.p[0].get_display_text(), "Vorrel");
+    EXPECT_EQ(player.slot.p[1].get_display_text(), "0.00 dB");
+    EXPECT_EQ(player.slot.p[2].get_display_text(), "0.00 %");
+    player.play(4, [](int, std::size_t) { return 2.; });
+    EXPECT_NEAR(peak(player.left), 0.98, 0.001); // at once, for nothing glides at the start
+}
+
+TEST(Strandel, TurnsItsParametersIntoTheMembersControls)
+{
+    StrandelPlayer player(vorrel);
+    Parameter& boost = player.slot.p[1];
+    Parameter& mode = player.slot.p[4];
+    EXPECT_EQ(player.slot.p[2].get_display_text(), "50.00 %"); // its own default
+    EXPECT_EQ(mode.get_label(), "Mode");
+    mode.value.i = 1;
+    EXPECT_EQ(mode.get_display_text(), "Gain Matched");
+    EXPECT_TRUE(boost.set_value_from_text("9 dB"));
+    EXPECT_EQ(float(boost.value.f), 0.5f);
+    EXPECT_FALSE(boost.set_value_from_text("loud"));
+    EXPECT_EQ(player.slot.p[5].control_type, ct_none);
+    EXPECT_TRUE(boost.modulatable);
+    EXPECT_FALSE(mode.modulatable);
+    EXPECT_FALSE(player.slot.p[0].can_deactivate());
+
+    declare_effect(player.slot, {.set_defaults = true, .member = umbrith});
+    Parameter& threshold = player.slot.p[2];
+    EXPECT_EQ(threshold.get_display_text(), "-0.30 dB");
+    EXPECT_FALSE(threshold.set_value_from_text("1")); // above its range
+    EXPECT_EQ(threshold.get_display_text(), "-0.30 dB");
+}
+
+TEST(Strandel, PassesItsControlsOnWithoutClicks)
+{
+    StrandelPlayer player(umbrith);
+    player.play(50, [](int, std::size_t) { return 0.05; });
+    player.set(1, 1.f); // to +24 dB
+    player.play(200, [](int, std::size_t) { return 0.05; });
+    float step = 0.f;
+    for (std::size_t i = 1; i < player.left.size(); ++i)
+        step = std::max(step, std::abs(player.left[i] - player.left[i - 1]));
+    EXPECT_LT(step, 0.03f);
+    EXPECT_NEAR(player.left.back(), 0.05 * 15.8489, 1e-5);
+}
+
+TEST(Strandel, IsSilentWhereAMemberIsGoneAndPassesWhatItDoesntKnow)
+{
+    const auto loudest = [](int member) {
+        StrandelPlayer player(member);
+        player.play(4, [](int, std::size_t) { return 0.5; });
+        return peak(player.left);
+    };
+    EXPECT_EQ(loudest(no_op), 0.f);
+    EXPECT_EQ(loudest(1000), 0.5f);
+
+    StrandelPlayer player(1000);
+    EXPECT_EQ(int(player.slot.p[0].value.i), 1000);
+    EXPECT_EQ(player.slot.p[1].control_type, ct_none);
+}
