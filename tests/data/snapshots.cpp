@@ -1,5 +1,6 @@
 #include "../support/temporary_folder.h"
 #include "common/base/xml.h"
+#include "common/effects/collection/registry.h"
 #include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
 #include "common/storage/factory_configuration.h"
@@ -35,6 +36,12 @@ struct Level
     double decibels; // over the input, in the second half
     float peak;
 };
+
+// Members of the effect collection get their sound one by one.
+bool is_written(const TiXmlElement& snapshot)
+{
+    return strandel_registry()[std::size_t(xml::int_attribute(snapshot, "p0").value())].sheet.construct;
+}
 
 class EffectSnapshots : public testing::Test
 {
@@ -99,6 +106,7 @@ TEST_F(EffectSnapshots, SoundRightAtOnce)
             SCOPED_TRACE(xml::text_attribute(type, "name") + ": " + xml::text_attribute(snapshot, "name"));
             const int number = xml::int_attribute(type, "i").value();
             if (!effect_description(number)) continue;
+            if (number == fxt_strandel && !is_written(snapshot)) continue;
             choose(number, snapshot);
 
             const auto [decibels, peak] = play();

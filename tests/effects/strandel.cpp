@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/effects/collection/registry.h"
 
 #include <gtest/gtest.h>
 
@@ -51,6 +52,44 @@ TEST(Strandel, TurnsItsParametersIntoTheMembersControls)
     EXPECT_EQ(threshold.get_display_text(), "-0.30 dB");
     EXPECT_FALSE(threshold.set_value_from_text("1")); // above its range
     EXPECT_EQ(threshold.get_display_text(), "-0.30 dB");
+}
+
+// A stored choice arrives as it was, and what only a newer version knows waits for it.
+TEST(Strandel, KeepsItsValuesInPatches)
+{
+    struct Case
+    {
+        int member;
+        int control, value;
+    };
+    for (const Case& c : {Case{vorrel, 4, 2}, Case{1000, 3, 123456789}}) {
+        const auto written = std::make_unique<OvrinPatch>(nullptr),
+                   read = std::make_unique<OvrinPatch>(nullptr);
+        FxStorage &from = written->fx[2], &to = read->fx[2];
+        from.type.value.i = fxt_strandel;
+        declare_effect(from, {.set_defaults = true, .member = c.member});
+        from.p[c.control].value.i = c.value;
+        ASSERT_TRUE(read->load_patch_data(written->save_patch_data(), {}));
+        EXPECT_EQ(int(to.p[0].value.i), c.member);
+        EXPECT_EQ(int(to.p[c.control].value.i), c.value);
+
+        const auto pasted = std::make_unique<OvrinPatch>(nullptr);
+        EffectSetting::of(to).write_to(pasted->fx[0]);
+        EXPECT_EQ(int(pasted->fx[0].p[0].value.i), c.member);
+        EXPECT_EQ(int(pasted->fx[0].p[c.control].value.i), c.value);
+    }
+}
+
+// What the host writes while the member is on its way is meant for that one.
+TEST(Strandel, FollowsAHostThatAutomatesTheMember)
+{
+    StrandelPlayer player(vorrel);
+    player.place.take_position(0, value_of_choice(umbrith, int(strandel_registry().size())));
+    EXPECT_TRUE(player.place.take_position(4, 0.25f));
+    player.place.finish();
+    EXPECT_EQ(player.slot.p[0].get_display_text(), "Umbrith");
+    EXPECT_EQ(player.slot.p[4].get_display_text(), "25.00 %");
+    EXPECT_EQ(player.slot.p[5].get_display_text(), "100.00 %");
 }
 
 TEST(Strandel, PassesItsControlsOnWithoutClicks)

@@ -70,7 +70,8 @@ EffectSetting EffectSetting::of(const FxStorage& slot)
         const Parameter& parameter = slot.p[k];
         const ParameterValue value = parameter.value;
         // What has no control type yet, or no more, keeps its word: whatever it means, it finds it again.
-        setting.controls[k] = {.number = parameter.value_kind == ValueKind::floating ? value.f : value.i,
+        setting.controls[k] = {.number = parameter.value_kind == ValueKind::floating ? double(value.f)
+                                                                                     : double(value.i),
                                .temposync = parameter.temposync,
                                .extend_range = parameter.extend_range,
                                .absolute = parameter.absolute,
