@@ -69,6 +69,7 @@ private:
     {
         position = position > 0 ? position - 1 : second_copy;
         history[position] = history[position + second_copy] = overshoot;
+        untouched = any(overshoot > d2(0.)) ? 0 : std::min(untouched + 1, second_copy);
     }
     const d2& remembered(int frames_ago) const { return history[position + frames_ago]; }
 
@@ -91,6 +92,7 @@ private:
         static constexpr int taps[][4] = {{127, 113, 109, 107}, {103, 101, 97, 89}, {83, 79, 73, 71},
                                           {67, 61, 59, 53},     {47, 43, 41, 37},   {31, 29, 23, 19},
                                           {17, 13, 11, 7},      {5, 3, 2, 1}};
+        if (untouched > delay + 128) return 0.;
         d2 sums[4] = {0., 0., 0., 0.};
         const d2* from = history + position + delay;
         for (const auto& four : taps)
@@ -136,6 +138,7 @@ private:
     static constexpr int second_copy = 11020, longest_far = second_copy - 127;
     d2 history[2 * second_copy + 1] = {};
     int position = 1;
+    int untouched = second_copy; // frames since it clipped
     d2 level = 0.99, last = 0.;
     d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
 };
