@@ -132,11 +132,12 @@ std::unique_ptr<OvrinPatch> changed_patch(unsigned seed)
         }
     for (FxStorage& slot : patch->fx) {
         slot.type.value.i = dice.below(25);
-        declare_effect(slot, {.set_defaults = true});
+        declare_effect(slot, {.set_defaults = true, .member = dice.below(5)});
     }
     for (Parameter* parameter : patch->param_ptr) {
         const bool is_type =
-            parameter->control_type == ct_oscillator_type || parameter->control_type == ct_fx_type;
+            parameter->control_type == ct_oscillator_type || parameter->control_type == ct_fx_type ||
+            parameter->control_type == ct_remapped_choice; // a member of the effect collection
         if (!is_type) change_parameter(*parameter, dice);
     }
     for (int s = 0; s < n_scenes; ++s) {
