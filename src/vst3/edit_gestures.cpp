@@ -7,31 +7,22 @@
 
 namespace vst3
 {
-tresult OvrinVst3Processor::beginEdit(int32 tag)
+tresult OvrinVst3Processor::beginEdit(ParamID id)
 {
-    const auto id = idOfControlTag(tag);
-    if (!id) return kResultFalse;
-    if (++openGestureCounts[ParamID(*id)] > 1) return kResultOk;
-    return componentHandler ? componentHandler->beginEdit(ParamID(*id)) : kResultFalse;
+    if (!isEditable(id)) return kResultFalse;
+    if (++openGestureCounts[id] > 1) return kResultOk;
+    return componentHandler ? componentHandler->beginEdit(id) : kResultFalse;
 }
 
-tresult OvrinVst3Processor::performEdit(int32 tag, ParamValue value)
+tresult OvrinVst3Processor::endEdit(ParamID id)
 {
-    const auto id = idOfControlTag(tag);
-    return id && componentHandler ? componentHandler->performEdit(ParamID(*id), value) : kResultFalse;
-}
-
-tresult OvrinVst3Processor::endEdit(int32 tag)
-{
-    const auto id = idOfControlTag(tag);
-    if (!id) return kResultFalse;
-    const auto open = openGestureCounts.find(ParamID(*id));
+    const auto open = openGestureCounts.find(id);
     if (open == openGestureCounts.end() || open->second == 0) {
         std::fputs("End called with no matchign begin\n", stderr);
         return kResultFalse;
     }
     if (--open->second > 0) return kResultOk;
-    return componentHandler ? componentHandler->endEdit(ParamID(*id)) : kResultFalse;
+    return componentHandler ? componentHandler->endEdit(id) : kResultFalse;
 }
 
 tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised)

@@ -1,5 +1,7 @@
 // What the module exports: the plug-in factory and the calls with which hosts open and close a module.
 #include "common/base/version.h"
+#include "gui/window/view.h"
+#include "vst3/editor_view.h"
 #include "vst3/plugin_factory.h"
 #include "vst3/processor.h"
 
@@ -14,7 +16,7 @@ static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D
 
 static FUnknown* createInstance()
 {
-    auto* processor = new (std::nothrow) OvrinVst3Processor(create_instrument);
+    auto* processor = new (std::nothrow) OvrinVst3Processor(create_instrument, create_editor_view);
     return processor ? static_cast<IAudioProcessor*>(processor) : nullptr;
 }
 
@@ -38,6 +40,7 @@ bool InitDll()
 }
 bool ExitDll()
 {
+    end_windows();
     return true;
 }
 bool ModuleEntry(void*)
@@ -46,6 +49,7 @@ bool ModuleEntry(void*)
 }
 bool ModuleExit()
 {
+    end_windows();
     return true;
 }
 }

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 // How the host numbers parameters. Those of the synthesizer keep its own ids; then come the MIDI controllers,
 // which hosts may only deliver as parameter changes: 130 for each of 16 channels.
@@ -47,12 +46,10 @@ constexpr int idAtListIndex(int index)
     return index;
 }
 
-// The editor's controls carry tags: macros from 24, parameters of the patch from 70.
-constexpr std::optional<int> idOfControlTag(int tag)
+// What the editor has controls for.
+constexpr bool isEditable(std::uint32_t id)
 {
-    if (tag >= 24 && tag < 24 + n_macros) return Instrument::first_macro_id + tag - 24;
-    if (tag >= 70 && tag < 70 + n_total_params) return tag - 70;
-    return {};
+    return id < n_total_params || isMacro(id);
 }
 
 // MIDI value of a host's 0..1. Single precision: there every n / top of the host comes back as n.

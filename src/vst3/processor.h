@@ -72,12 +72,14 @@ public:
     void editorRemoved(AttachedEditor& editor) { std::erase(attachedEditors, &editor); }
     float rememberedZoom = -1.f; // percent, of the last editor that was open; -1: there was none
 
-    // ---- For the editor's controls (edit_gestures.cpp). A control opens a gesture with its tag when the
-    // mouse goes down and ends it when the button is released; changes in between reach the host as one
-    // movement.
-    tresult beginEdit(int32 tag);
-    tresult performEdit(int32 tag, ParamValue);
-    tresult endEdit(int32 tag);
+    // It lives for as long as somebody has it, even if the host ends this instance under an open window.
+    std::shared_ptr<Instrument> instrument() const { return synthesizer; }
+    IComponentHandler* hostHandler() const { return componentHandler; } // null until the host gives one
+
+    // ---- For the editor's controls (edit_gestures.cpp). A control opens a gesture when the mouse goes down
+    // and ends it when the button is released; changes in between reach the host as one movement.
+    tresult beginEdit(ParamID);
+    tresult endEdit(ParamID);
     tresult sendParameterAutomation(ParamID, float normalised);
     bool send_parameter_automation(int synth_id, float normalised) override
     {
@@ -98,7 +100,7 @@ private:
     const InstrumentMaker makeInstrument;
     const ViewMaker makeView; // null: hosts show controls of their own for the parameters
     std::vector<AttachedEditor*> attachedEditors;
-    std::unique_ptr<Instrument> synthesizer;
+    std::shared_ptr<Instrument> synthesizer;
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
     int32 namesPollCounter = 0;

@@ -82,29 +82,29 @@ TEST_F(FrontEnd, MidiControllersAreMappedToParameters)
 
 TEST_F(FrontEnd, AGestureReachesTheHostAsOneMovement)
 {
-    EXPECT_EQ(processor.beginEdit(70), kResultFalse) << "nobody to tell";
-    EXPECT_EQ(processor.endEdit(70), kResultFalse);
+    EXPECT_EQ(processor.beginEdit(0), kResultFalse) << "nobody to tell";
+    EXPECT_EQ(processor.endEdit(0), kResultFalse);
     processor.setComponentHandler(&handler);
 
-    processor.beginEdit(73); // parameter 3, by two controls
-    processor.beginEdit(73);
+    processor.beginEdit(3); // by two controls
+    processor.beginEdit(3);
     processor.sendParameterAutomation(3, 0.5f);
-    processor.endEdit(73);
+    processor.endEdit(3);
     processor.sendParameterAutomation(3, 0.25f);
-    processor.endEdit(73);
+    processor.endEdit(3);
     EXPECT_EQ(handler.take(), "begin 3; perform 3 50; perform 3 25; end 3");
 
     processor.sendParameterAutomation(3, 1.f); // a menu's choice, no button held
     EXPECT_EQ(handler.take(), "begin 3; perform 3 100; end 3");
 
-    EXPECT_EQ(processor.endEdit(73), kResultFalse); // one too many harms nothing
-    processor.beginEdit(73);
-    processor.endEdit(73);
+    EXPECT_EQ(processor.endEdit(3), kResultFalse); // one too many harms nothing
+    processor.beginEdit(3);
+    processor.endEdit(3);
     EXPECT_EQ(handler.take(), "begin 3; end 3");
 
-    processor.performEdit(31, 0.5); // the last macro
-    EXPECT_EQ(handler.take(), "perform 20487 50");
-    for (const int tag : {23, 32, 69, 726}) EXPECT_EQ(processor.beginEdit(tag), kResultFalse);
+    processor.beginEdit(20487); // the last macro
+    EXPECT_EQ(handler.take(), "begin 20487");
+    for (const ParamID id : {656, 20479, 20488}) EXPECT_EQ(processor.beginEdit(id), kResultFalse);
     EXPECT_EQ(handler.take(), "");
 }
 

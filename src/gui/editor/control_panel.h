@@ -1,0 +1,85 @@
+#pragma once
+
+#include "common/layout/connectors.h"
+#include "common/patch/records.h"
+#include "gui/skin/skin.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class CNumberField;
+class CSwitchControl;
+class CVerticalLabel;
+class OvrinGUIEditor;
+class TextLabel;
+class ValueControl;
+
+// All controls that are on show, over the window's background. It is made anew for each patch, scene and tab,
+// and fills itself from the skin and the patch.
+class ControlPanel final : public juce::Component
+{
+public:
+    using Place = std::shared_ptr<Ovrin::UI::Skin::Control>; // where and how the skin wants a control
+
+    explicit ControlPanel(OvrinGUIEditor&);
+    ~ControlPanel() override;
+
+    // Null for parameters that aren't on show.
+    ValueControl* controlOf(int parameter) const { return of_parameter[std::size_t(parameter)]; }
+
+    // Brings a control up to date with its parameter, and displays that draw it.
+    void show(const Parameter&);
+    void showAll();
+
+    // A parameter's value as its control counts it, and back. Only where the scenes share the keys, they
+    // differ.
+    static float shownValue(const Parameter&);
+    static float valueOf(const Parameter&, const ValueControl&);
+
+    void paint(juce::Graphics&) override;
+    void mouseDown(const juce::MouseEvent&) override; // on the background
+
+    // What else follows the engine. Null where the skin hides it.
+    CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
+    CNumberField* polyphony = nullptr;
+    CVerticalLabel* lfo_title = nullptr;
+    TextLabel* fx_preset_name = nullptr;
+
+private:
+    // ---- Controls that a skin places (skin_controls.cpp)
+    struct Wanted
+    {
+        const Place& place;
+        Parameter* parameter; // null: the control belongs to none
+        int style;
+    };
+    struct Maker;
+    static const Maker makers[];
+    std::unique_ptr<ValueControl> makeSlider(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeChoice(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeSwitch(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeNumberField(const Wanted&) const;
+    ValueControl* createSkinControl(const Wanted&);
+
+    // ---- The window's parts, from below
+    void addWidgets();
+    void addParameters();
+    void addLabels();
+
+    Place placeOf(const Ovrin::Skin::Connector&) const; // null where the skin hides it
+    bool isOnShow(const Parameter&) const;
+    void followParameter(ValueControl&, Parameter&);
+    template <class T> T* widget(Ovrin::Skin::Connector::NonParameterConnection);
+    template <class T> T* add(std::unique_ptr<T>, juce::Rectangle<int>);
+
+    OvrinGUIEditor& editor;
+    std::vector<std::unique_ptr<juce::Component>> components;
+    std::array<ValueControl*, n_total_params> of_parameter{};
+    std::unordered_map<std::string, std::string> labels; // of the parameters on show, by UI identifier
+};

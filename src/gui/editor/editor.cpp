@@ -1,0 +1,226 @@
+#include "gui/editor/editor.h"
+
+#include "common/storage/user_defaults.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/modulation_sources.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/message_inbox.h"
+
+#include <algorithm>
+
+OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHost> owner)
+    : synth(synth), host(std::move(owner)), inbox(std::make_unique<MessageInbox>(synth.storage.messages)),
+      panels(std::make_unique<Overlays>(
+          *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
+{
+    setWantsKeyboardFocus(true);
+    zoom_factor = float(UserDefaults::get_int(synth.storage, "defaultZoom", 100));
+    restoreViewState();
+    useSkin(SkinCatalog::get().defaultSkin(synth.storage));
+    rebuildControls();
+    if (view.isMSEGOpen) showMsegEditor();
+    startTimer(50);
+}
+
+OvrinGUIEditor::~OvrinGUIEditor()
+{
+    stopTimer();
+    cancelPendingUpdate();
+    endOpenEdits();
+    if (is_attached) {
+        writeViewState();
+        host->editorClosed(*this);
+    }
+}
+
+// Some hosts make an editor only to ask for its size: that one leaves no traces in the project.
+void OvrinGUIEditor::parentHierarchyChanged()
+{
+    if (!is_attached && getPeer()) {
+        is_attached = true;
+        host->editorOpened(*this);
+    }
+}
+
+// ---- What is on show
+
+void OvrinGUIEditor::writeViewState() const
+{
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    DawExtraState& state = synth.daw_extra_state();
+    state.populated = true;
+    state.editor = view;
+    state.editor.instanceZoomFactor = int(zoom_factor);
+    state.editor.isMSEGOpen = isMsegEditorOpen();
+    state.editor.mseg_state_populated = true;
+}
+
+// A project may come from anywhere.
+void OvrinGUIEditor::restoreViewState()
+{
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    const DawExtraState& state = synth.daw_extra_state();
+    if (!state.populated) return;
+    if (state.editor.instanceZoomFactor > 0) zoom_factor = float(state.editor.instanceZoomFactor);
+
+    const auto modes = view.mseg_time_edit_mode;
+    view = state.editor;
+    if (!state.editor.mseg_state_populated)
+        std::copy_n(&modes[0][0], n_scenes * n_lfos, &view.mseg_time_edit_mode[0][0]);
+    for (auto& scene_modes : view.mseg_time_edit_mode)
+        for (int& mode : scene_modes) mode = std::clamp(mode, 0, 2);
+    view.current_fx = std::clamp(view.current_fx, 0, n_fx_slots - 1);
+    if (modulation_source_place(view.modsource).isEmpty()) view.modsource = ms_lfo1;
+    for (int scene = 0; scene < n_scenes; ++scene) {
+        view.current_osc[scene] = std::clamp(view.current_osc[scene], 0, n_oscs - 1);
+        if (!is_lfo(view.modsource_editor[scene])) view.modsource_editor[scene] = ms_lfo1;
+    }
+}
+
+SceneStorage& OvrinGUIEditor::sceneStorage() const
+{
+    return synth.storage.get_patch().scene[scene()];
+}
+OscillatorStorage& OvrinGUIEditor::oscillatorStorage() const
+{
+    return sceneStorage().osc[oscillator()];
+}
+LFOStorage& OvrinGUIEditor::lfoStorage(int source) const
+{
+    return sceneStorage().lfo[source - ms_lfo1];
+}
+
+std::string OvrinGUIEditor::modulatorName(int source, bool brief) const
+{
+    const auto& patch = synth.storage.get_patch();
+    return modulator_name(source, brief ? NameLength::brief : NameLength::full,
+                          is_lfo(source) ? int(lfoStorage(source).shape.value.i) : 0,
+                          is_macro(source) ? patch.custom_controller_label[source - ms_macro1] : "-");
+}
+
+// One choice for both scenes, unless the user wants one for each.
+void OvrinGUIEditor::choose_tab(int (&of_scene)[n_scenes], int choice)
+{
+    if (UserDefaults::get_int(synth.storage, "rememberTabPositionsPerScene", 0))
+        of_scene[scene()] = choice;
+    else
+        std::ranges::fill(of_scene, choice);
+    requestRebuild();
+}
+
+void OvrinGUIEditor::selectOscillator(int oscillator)
+{
+    choose_tab(view.current_osc, oscillator);
+}
+
+void OvrinGUIEditor::selectFxSlot(int slot)
+{
+    if (slot != std::exchange(view.current_fx, slot)) requestRebuild();
+}
+
+void OvrinGUIEditor::selectModulator(int source)
+{
+    if (!is_lfo(source) || source == modulator()) return;
+    choose_tab(view.modsource_editor, source);
+    followModulator();
+}
+
+// An open envelope editor goes where the LFOs' panel goes, if that LFO has an envelope.
+void OvrinGUIEditor::followModulator()
+{
+    if (!isMsegEditorOpen()) return;
+    if (lfoStorage(modulator()).shape.value.i == ls_mseg)
+        showMsegEditor();
+    else
+        closeMsegEditor();
+}
+
+// ---- Controls
+
+const Parameter& OvrinGUIEditor::parameterAt(int id) const
+{
+    return *synth.storage.get_patch().param_ptr[std::size_t(id)];
+}
+
+void OvrinGUIEditor::requestRebuild()
+{
+    rebuild_requested = true;
+    triggerAsyncUpdate(); // the control that wants it may be calling
+}
+
+void OvrinGUIEditor::rebuildIfPossible()
+{
+    const bool is_busy = is_control_held || is_menu_open() || panels->isQuestionOpen() || isTypeinOpen();
+    if (rebuild_requested && !is_busy && !synth.is_halted()) rebuildControls();
+}
+
+void OvrinGUIEditor::rebuildControls()
+{
+    endOpenEdits();
+    rebuild_requested = false;
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
+    controls = std::make_unique<ControlPanel>(*this);
+    addAndMakeVisible(*controls, 0);
+    refreshModulationDisplay();
+}
+
+void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window)
+{
+    closeTypein();
+    typein = std::move(window);
+    addAndMakeVisible(*typein);
+}
+
+void OvrinGUIEditor::closeTypein()
+{
+    if (!typein) return;
+    typein->setVisible(false);
+    juce::MessageManager::callAsync(
+        [gone = std::shared_ptr<juce::Component>(std::move(typein))] {}); // it may be calling
+}
+
+// ---- Menus, files, keys
+
+void OvrinGUIEditor::openMenu(Menu menu, juce::Component& button)
+{
+    if (!menu.entries.empty()) show_menu(std::move(menu), button, button.getLocalBounds());
+}
+
+void OvrinGUIEditor::openMenuAtMouse(Menu menu)
+{
+    if (!menu.entries.empty()) show_menu_at_mouse(std::move(menu), *this);
+}
+
+bool OvrinGUIEditor::isInterestedInFileDrag(const juce::StringArray&)
+{
+    return true; // refused ones would block the next drop at the same place
+}
+
+void OvrinGUIEditor::filesDropped(const juce::StringArray& files, int, int)
+{
+    if (files.size() == 1)
+        dropFile(*this, files[0].toStdString());
+    else
+        panels->tell("Please drop one file at a time.", "Error");
+}
+
+// What isn't used here goes on to the host.
+bool OvrinGUIEditor::keyPressed(const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress::tabKey) {
+        if (isTypeinOpen() || panels->isAnyOverlayPresent(storePatchOverlay)) return false;
+        toggleModulationEditing();
+        return true;
+    }
+    if (key == juce::KeyPress::escapeKey && isTypeinOpen()) {
+        closeTypein();
+        return true;
+    }
+    if (key == juce::KeyPress::F5Key) {
+        if (UserDefaults::get_int(synth.storage, "skinReloadViaF5", 0)) reloadSkin();
+        return true;
+    }
+    return false;
+}

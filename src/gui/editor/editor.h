@@ -1,0 +1,165 @@
+#pragma once
+
+#include "common/patch/records.h"
+#include "gui/controls/editor_services.h"
+#include "gui/editor/editor_host.h"
+#include "gui/skin/skin_catalog.h"
+#include "gui/window/menu.h"
+#include "gui/window/overlays.h"
+#include "gui/window/view.h"
+#include "gui/window/window_zoom.h"
+
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+#include <utility>
+
+class ControlPanel;
+class MessageInbox;
+class OvrinSynthesizer;
+
+// The window of the synthesizer: builds its controls from the skin, follows the engine 20 times a second and
+// hands on what the user does. The engine never calls it. UI thread only.
+class OvrinGUIEditor final : public WindowContent,
+                             public EditorServices,
+                             public juce::FileDragAndDropTarget,
+                             private juce::Timer,
+                             private juce::AsyncUpdater
+{
+public:
+    explicit OvrinGUIEditor(OvrinSynthesizer&, std::unique_ptr<EditorHost> = std::make_unique<EditorHost>());
+    ~OvrinGUIEditor() override;
+
+    OvrinSynthesizer& synth;
+    const std::unique_ptr<EditorHost> host;
+
+    // ---- What is on show. It is saved with the project.
+    DawExtraState::EditorState view;
+    int scene() const { return view.current_scene; }
+    int oscillator() const { return view.current_osc[scene()]; }
+    int modulator() const { return view.modsource_editor[scene()]; } // whose LFO is on show, as a source
+    int modsource() const; // that the sliders show: the selected one, or the other one of its button
+    bool isEditingModulation() const { return edits_modulation; }
+    SceneStorage& sceneStorage() const;
+    OscillatorStorage& oscillatorStorage() const;
+    LFOStorage& lfoStorage(int source) const;
+    std::string modulatorName(int source, bool brief) const; // as the user knows it now
+
+    void selectOscillator(int);
+    void selectFxSlot(int);
+    void selectModulator(int source); // for the panel of LFOs
+    void selectModsource(int source, bool edit_its_depths);
+    void toggleModulationEditing();
+    void requestRebuild(); // of the controls, as soon as nothing is open that belongs to one
+    void writeViewState() const;
+
+    // ---- Look (editor_look.cpp)
+    const std::shared_ptr<Ovrin::UI::Skin>& skin() const { return current_skin; }
+    const std::shared_ptr<OvrinBitmaps>& bitmaps() const { return bitmap_store; }
+    ColourFinder colours() const;
+    Overlays& overlays() { return *panels; }
+    void setupSkinFromEntry(const SkinCatalog::Entry&); // the default skin when it can't be read
+    void reloadSkin();                                  // from its folder
+
+    float zoomPercent() const { return zoom_factor; }
+    const WindowZoom& zoomLimits() const { return limits; }
+    void setZoom(float percent, bool resize_window = true);
+
+    // ---- For menus and dialogs. Their actions run when the editor may be gone: with `later`, nothing
+    // happens then.
+    template <class Action> std::function<void()> later(Action&& action)
+    {
+        return [editor = juce::Component::SafePointer(this), action = std::forward<Action>(action)] {
+            if (editor) action(*editor);
+        };
+    }
+    void openMenu(Menu, juce::Component& button);
+    void openMenuAtMouse(Menu);
+    void edit(int parameter, float value01); // as the user would, with one gesture for the host
+
+    // A small window beside a control, one at a time. It goes when any control is used.
+    void openTypein(std::unique_ptr<juce::Component>);
+    void closeTypein();
+    bool isTypeinOpen() const { return typein != nullptr; }
+
+    // ---- What controls ask (editor_services.cpp)
+    void beginEdit(int parameter) override;
+    void setParameter(int parameter, float value01) override { moveParameter(parameter, value01, false); }
+    void moveParameter(int parameter, float value01, bool snap); // to the next round value
+    void endEdit(int parameter) override;
+    std::string parameterText(int parameter) const override;
+    void projectChanged() override;
+    void holdInfoWindow(bool held) override;
+    void highlightModSourcesOfParameter(int parameter) override;
+    void clearModSourceHighlights() override;
+    void refreshModulationDisplay() override;
+    void swapMacros(int first, int second) override;
+    void openModulationAmountTypein(int source, juce::Component& slider, int parameter) override;
+    void handleLfoShapeChange(int before, int now) override;
+    bool isMsegEditorOpen() const override;
+    void showMsegEditor() override;
+    void closeMsegEditor() override;
+    void moveFxSlot(int source, int target, FxMove) override;
+    void showFxSettingsMenu(int scene) override;
+    void requestPatch(int index) override;
+    void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
+                       TextTaker) override;
+    std::string helpUrl(const std::string& key) const override;
+    void openUrl(const std::string& url) override;
+    void dismissAboutBox() override;
+    void showAboutBox(int grid = 0); // above 0: lines at that distance, for makers of skins
+
+    // ---- The window
+    float zoom() const override { return zoom_factor / 100.f; }
+    bool constrainWindow(int& width, int& height) const override;
+    void windowResized(int width, int height) override;
+    bool keyPressed(const juce::KeyPress&) override;
+    bool isInterestedInFileDrag(const juce::StringArray&) override;
+    void filesDropped(const juce::StringArray&, int x, int y) override;
+
+    void runIdleCycle(); // follow_engine.cpp
+
+    // A click on a parameter's control that isn't a plain one: whether it was for the editor.
+    bool parameterClicked(int parameter, const juce::MouseEvent&);
+
+private:
+    void parentHierarchyChanged() override;
+
+    // ---- Following the engine (follow_engine.cpp)
+    void timerCallback() override { runIdleCycle(); }
+    void handleAsyncUpdate() override { rebuildIfPossible(); }
+    void rebuildIfPossible();
+    void restoreViewState();
+    void followPatchRequest();
+    void followStatus();
+    void showMessages();
+
+    void rebuildControls();
+    void choose_tab(int (&of_scene)[n_scenes], int choice);
+    void followModulator();
+    void endOpenEdits();
+    const Parameter& parameterAt(int id) const;
+
+    // ---- Look (editor_look.cpp)
+    bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);
+    void changeSkin(std::shared_ptr<Ovrin::UI::Skin>, const std::string& complaint);
+    void drawIcon(juce::Graphics&, juce::Rectangle<int>) const;
+
+    std::shared_ptr<Ovrin::UI::Skin> current_skin;
+    std::shared_ptr<OvrinBitmaps> bitmap_store;
+    WindowZoom limits;
+    float zoom_factor = 100.f; // percent
+
+    std::unique_ptr<MessageInbox> inbox;
+    std::unique_ptr<ControlPanel> controls; // below the overlays
+    std::unique_ptr<Overlays> panels;
+    std::unique_ptr<juce::Component> typein;
+
+    bool edits_modulation = false;
+    bool rebuild_requested = false;
+    bool is_attached = false; // to a window
+    bool is_control_held = false;
+    int patch_countdown = -1; // cycles until a patch that was asked for is missed; -1: none was
+    std::multiset<int> open_edits;
+};

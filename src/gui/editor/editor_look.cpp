@@ -1,0 +1,91 @@
+// The editor's skin and zoom.
+#include "common/layout/image_ids.h"
+#include "common/storage/user_defaults.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/editor.h"
+
+ColourFinder OvrinGUIEditor::colours() const
+{
+    return [this](const std::string& id) { return current_skin->getColor(id); };
+}
+
+void OvrinGUIEditor::drawIcon(juce::Graphics& g, juce::Rectangle<int> place) const
+{
+    bitmap_store->getBitmap(Ovrin::Skin::OVRIN_ICON)->draw(g, place.toFloat());
+}
+
+static std::string takeSkinErrorText()
+{
+    std::string text = SkinCatalog::errorStream.str();
+    SkinCatalog::errorStream.str({});
+    return text;
+}
+
+// Reads the skin and takes its size. False when it can't be read.
+bool OvrinGUIEditor::useSkin(std::shared_ptr<Ovrin::UI::Skin> skin)
+{
+    current_skin = std::move(skin);
+    bitmap_store = std::make_shared<OvrinBitmaps>();
+    const bool is_read = current_skin->reloadSkin(bitmap_store);
+    limits.baseWidth = current_skin->szx;
+    limits.baseHeight = current_skin->szy;
+    limits.levels = current_skin->zoomLevels;
+    zoom_factor = limits.accepted(zoom_factor);
+    setSize(limits.baseWidth, limits.baseHeight);
+    return is_read;
+}
+
+void OvrinGUIEditor::changeSkin(std::shared_ptr<Ovrin::UI::Skin> skin, const std::string& complaint)
+{
+    const bool stores = panels->isAnyOverlayPresent(storePatchOverlay);
+    if (!useSkin(std::move(skin))) {
+        const std::string reason = takeSkinErrorText();
+        useSkin(SkinCatalog::get().defaultSkin(synth.storage));
+        panels->tell(complaint + reason, "Skin Loading Error");
+    }
+    rebuildControls();
+    zoomChanged(true);
+    if (isMsegEditorOpen()) showMsegEditor();
+    if (stores) openStoreDialog(*this);
+}
+
+void OvrinGUIEditor::setupSkinFromEntry(const SkinCatalog::Entry& entry)
+{
+    changeSkin(SkinCatalog::get().getSkin(entry),
+               "Unable to load " + entry.root + entry.name +
+                   " skin! Reverting the skin to Ovrin Classic.\n\nSkin Error:\n");
+}
+
+void OvrinGUIEditor::reloadSkin()
+{
+    changeSkin(current_skin, "Unable to load skin! Reverting the skin to Ovrin Classic.\n\nSkin error:\n");
+}
+
+// ---- Zoom
+
+void OvrinGUIEditor::setZoom(float percent, bool resize_window)
+{
+    if (percent < float(limits.minimumZoom))
+        panels->tell("The smallest zoom level possible on your platform is " +
+                         std::to_string(limits.minimumZoom) + "%. Sorry, you cannot make Ovrin any smaller!",
+                     "Zoom Level Error");
+    const float accepted = limits.accepted(percent);
+    if (accepted == zoom_factor && !resize_window) return;
+    zoom_factor = accepted;
+    zoomChanged(resize_window);
+}
+
+bool OvrinGUIEditor::constrainWindow(int& width, int& height) const
+{
+    if (synth.host_name().find("Fruit") != std::string::npos) return false; // it would ask for ever
+    limits.constrain(width, height);
+    return true;
+}
+
+void OvrinGUIEditor::windowResized(int width, int height)
+{
+    if (UserDefaults::get_int(synth.storage, "dragResizeVST3", 1))
+        setZoom(limits.zoomForWindow(width, height, zoom_factor), false);
+}

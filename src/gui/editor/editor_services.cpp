@@ -1,0 +1,201 @@
+// What the controls ask of the editor.
+#include "common/storage/factory_configuration.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/value_control.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/editor.h"
+#include "gui/editor/menus/menus.h"
+
+#include <algorithm>
+
+// ---- Edits
+
+void OvrinGUIEditor::beginEdit(int parameter)
+{
+    open_edits.insert(parameter);
+    host->beginEdit(parameter);
+}
+
+void OvrinGUIEditor::endEdit(int parameter)
+{
+    const auto open = open_edits.find(parameter);
+    if (open == open_edits.end()) return; // it has ended with the controls
+    open_edits.erase(open);
+    host->endEdit(parameter);
+}
+
+void OvrinGUIEditor::endOpenEdits()
+{
+    while (!open_edits.empty()) endEdit(*open_edits.begin());
+}
+
+void OvrinGUIEditor::edit(int parameter, float value01)
+{
+    beginEdit(parameter);
+    setParameter(parameter, value01);
+    endEdit(parameter);
+}
+
+void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
+{
+    closeTypein();
+    const bool needs_rebuild = synth.set_parameter(id, value01, false, snap);
+    synth.send_parameter_automation(id, synth.get_parameter01(id));
+    if (needs_rebuild) requestRebuild();
+    if (id >= n_total_params) return; // a macro
+
+    const Parameter& parameter = parameterAt(id);
+    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) {
+        synth.stop_scene(scene());
+        requestRebuild();
+    }
+    const auto* control = controls->controlOf(id);
+    if (control && !control->isBeingEdited()) controls->show(parameter);
+    if (parameter.control_type == ct_scene_mode) controls->show(synth.storage.get_patch().splitkey);
+}
+
+std::string OvrinGUIEditor::parameterText(int parameter) const
+{
+    return synth.get_parameter_display(parameter);
+}
+
+void OvrinGUIEditor::projectChanged()
+{
+    host->projectChanged();
+}
+
+void OvrinGUIEditor::holdInfoWindow(bool held)
+{
+    is_control_held = held;
+}
+
+// Clicks with the right button open the parameter's menu. A double click brings back its default; Control
+// leaves a channel of the mixer alone.
+bool OvrinGUIEditor::parameterClicked(int id, const juce::MouseEvent& event)
+{
+    const Parameter& parameter = parameterAt(id);
+    if (event.mods.isMiddleButtonDown()) {
+        toggleModulationEditing();
+        return true;
+    }
+    if (event.mods.isRightButtonDown()) {
+        openMenuAtMouse(parameterMenu(*this, id));
+        return true;
+    }
+    if (event.getNumberOfClicks() == 2) {
+        edit(id, parameter.get_default_value_normalized());
+        return true;
+    }
+    if (event.mods.isCtrlDown() &&
+        (parameter.control_type == ct_toggle_mute || parameter.control_type == ct_toggle_solo))
+    {
+        for (const auto& channel : sceneStorage().mixer)
+            for (const Parameter* button : {&channel.mute, &channel.solo})
+                if (button->control_type == parameter.control_type && button->value.b != (button->id == id))
+                    edit(button->id, button->id == id);
+        return true;
+    }
+    return false;
+}
+
+// ---- Modulation
+
+int OvrinGUIEditor::modsource() const
+{
+    return view.modsource;
+}
+
+void OvrinGUIEditor::toggleModulationEditing()
+{
+    edits_modulation = !edits_modulation;
+    refreshModulationDisplay();
+}
+
+void OvrinGUIEditor::selectModsource(int source, bool edit_its_depths)
+{
+    view.modsource = source;
+    edits_modulation = edit_its_depths;
+    refreshModulationDisplay();
+}
+
+void OvrinGUIEditor::highlightModSourcesOfParameter(int) {}
+void OvrinGUIEditor::clearModSourceHighlights() {}
+void OvrinGUIEditor::refreshModulationDisplay() {}
+
+void OvrinGUIEditor::swapMacros(int first, int second)
+{
+    synth.swap_macros(first, second);
+    projectChanged();
+}
+
+void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& slider, int parameter)
+{
+    if (synth.modulation.is_valid_modulation(parameter, source))
+        openValueTypein(*this, slider, parameter, source);
+}
+
+// ---- Modulators
+
+void OvrinGUIEditor::handleLfoShapeChange(int before, int now)
+{
+    if (before != now) requestRebuild();
+    followModulator();
+}
+
+bool OvrinGUIEditor::isMsegEditorOpen() const
+{
+    return panels->isAnyOverlayPresent(msegEditorOverlay);
+}
+
+void OvrinGUIEditor::showMsegEditor() {}
+
+void OvrinGUIEditor::closeMsegEditor()
+{
+    panels->dismissOverlays(msegEditorOverlay);
+}
+
+// ---- Effects and patches
+
+void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
+{
+    const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
+    if (!is_slot(source) || !is_slot(target)) return;
+    synth.effects.reorder_fx(source, target, EffectRack::ReorderMode(move));
+    synth.apply_requests();
+    projectChanged();
+}
+
+void OvrinGUIEditor::showFxSettingsMenu(int scene)
+{
+    openMenuAtMouse(effectSettingsMenu(*this, scene));
+}
+
+void OvrinGUIEditor::requestPatch(int index)
+{
+    patch_countdown = 200; // 10 seconds
+    synth.request_patch(index);
+}
+
+// ---- Texts and pages
+
+void OvrinGUIEditor::promptForText(const std::string& initial, const std::string& prompt,
+                                   const std::string& title, TextTaker take)
+{
+    panels->promptForText(initial, prompt, title, {-1, -1}, std::move(take));
+}
+
+std::string OvrinGUIEditor::helpUrl(const std::string& key) const
+{
+    const auto& pages = synth.storage.configuration->help_url_for_special_key;
+    const auto page = pages.find(key);
+    return page == pages.end() ? "" : page->second;
+}
+
+void OvrinGUIEditor::openUrl(const std::string& url)
+{
+    PlatformDialogs::openUrl(url);
+}
+
+void OvrinGUIEditor::showAboutBox(int) {}
+void OvrinGUIEditor::dismissAboutBox() {}

@@ -1,0 +1,79 @@
+// What the engine changed by itself since the last look comes on show: 20 times a second.
+#include "engine/synthesizer.h"
+#include "gui/controls/number_field.h"
+#include "gui/controls/switch_control.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/editor.h"
+#include "gui/editor/message_inbox.h"
+
+void OvrinGUIEditor::runIdleCycle()
+{
+    host->idle();
+    PlatformDialogs::deliver_choices();
+    showMessages();
+    if (synth.is_halted()) return; // the patch is being replaced
+
+    EditorSync& news = synth.editor;
+    if (news.raw_load_applied.exchange(false)) {
+        restoreViewState();
+        zoomChanged(true);
+        rebuild_requested = true;
+    }
+    followPatchRequest();
+    if (news.patch_changed.exchange(false)) rebuild_requested = true;
+    if (news.refresh_editor.exchange(false)) rebuild_requested = true;
+    rebuildIfPossible();
+
+    followStatus();
+    news.parameter_values.drain([&](int id, float) { controls->show(parameterAt(id)); });
+    news.parameter_refresh.drain([&](int id) {
+        if (id < 0)
+            controls->showAll();
+        else if (id < n_total_params)
+            controls->show(parameterAt(id));
+    });
+}
+
+// One at a time; what is asked needs an answer before the next.
+void OvrinGUIEditor::showMessages()
+{
+    if (panels->isQuestionOpen()) return;
+    if (auto message = inbox->take()) {
+        if (message->kind == PlatformDialogs::Kind::question)
+            panels->ask(message->text, message->title,
+                        [answer = std::move(message->answer)] { answer(true); });
+        else
+            panels->tell(message->text, message->title);
+    }
+}
+
+// Patches are loaded by audio that runs, or by a host that has stopped it. Where neither comes, the user is
+// told.
+void OvrinGUIEditor::followPatchRequest()
+{
+    if (patch_countdown < 0) return;
+    const int waiting = synth.waiting_patch();
+    if (waiting < 0)
+        patch_countdown = -1;
+    else if (--patch_countdown < 0)
+        panels->tell(
+            "Loading patch " + std::to_string(waiting) +
+                " has not occured after 200 idle cycles. This means"
+                "that the audio system is not running in your host, or that your system is delayed while"
+                " loading many patches in a row. The audio system has to be "
+                "running in order to load Ovrin patches. If the audio system is working, you can probably"
+                " ignore this message and continue once Ovrin catches up.",
+            "Patch Loading Error");
+}
+
+void OvrinGUIEditor::followStatus()
+{
+    const OvrinStorage& storage = synth.storage;
+    if (controls->mpe) controls->mpe->setValue(storage.mpe_enabled);
+    if (controls->tuning) {
+        const bool is_tuned = !storage.is_standard_tuning || storage.mts_connected;
+        controls->tuning->setValue(is_tuned);
+        controls->tuning->opensMenu = !is_tuned && !storage.tuning_bypassed; // there is nothing to switch
+    }
+    if (controls->polyphony) controls->polyphony->setPlayingVoices(synth.editor.voice_count);
+}

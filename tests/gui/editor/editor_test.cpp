@@ -1,0 +1,97 @@
+#include "../support/kept_picture.h"
+#include "../support/messages.h"
+#include "../support/mouse.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/editor.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+// A host that writes down what it hears: "begin 7; end 7; ".
+class NotingHost final : public EditorHost, public InstrumentOwner
+{
+public:
+    std::string& heard;
+    explicit NotingHost(std::string& heard) : heard(heard) {}
+
+    void beginEdit(int id) override { heard += "begin " + std::to_string(id) + "; "; }
+    void endEdit(int id) override { heard += "end " + std::to_string(id) + "; "; }
+    void projectChanged() override { heard += "changed; "; }
+    bool send_parameter_automation(int id, float value) override
+    {
+        heard += "set " + std::to_string(id) + " " + std::to_string(std::lround(value * 100)) + "; ";
+        return true;
+    }
+};
+
+struct Editor : Test
+{
+    std::string heard;
+    NotingHost host{heard};
+    OvrinSynthesizer synth{&host, {.data = FACTORY_DATA, .user = {}}};
+    OvrinPatch& patch = synth.storage.get_patch();
+    std::unique_ptr<OvrinGUIEditor> editor = open();
+    Mouse mouse{*editor};
+
+    std::unique_ptr<OvrinGUIEditor> open()
+    {
+        return std::make_unique<OvrinGUIEditor>(synth, std::make_unique<NotingHost>(heard));
+    }
+    std::string click(float x, float y, int buttons = juce::ModifierKeys::leftButtonModifier, int keys = 0)
+    {
+        heard.clear();
+        mouse.click(x, y, buttons, keys);
+        editor->runIdleCycle();
+        return heard;
+    }
+};
+}
+
+TEST_F(Editor, HandsEditsToEngineAndHost)
+{
+    const std::string solo = std::to_string(patch.scene[0].mixer[0].solo.id);
+    EXPECT_EQ(click(165, 281), "begin " + solo + "; set " + solo + " 100; end " + solo + "; ");
+    EXPECT_TRUE(patch.scene[0].mixer[0].solo.value.b);
+
+    // The switch lists both splits before "Dual".
+    click(70, 40);
+    EXPECT_EQ(patch.scenemode.value.i, sm_channel_split);
+    click(70, 49);
+    EXPECT_EQ(patch.scenemode.value.i, sm_dual);
+    keep_picture(*editor, "editor");
+}
+
+TEST_F(Editor, ShowsTheTabsThatAreChosen)
+{
+    click(128, 75);
+    EXPECT_EQ(editor->oscillator(), 2);
+    click(30, 45); // scene B, which follows
+    EXPECT_EQ(editor->scene(), 1);
+    EXPECT_EQ(patch.scene_active.value.i, 1);
+    EXPECT_EQ(editor->oscillator(), 2);
+    click(5 + 2, 185); // keytracking of oscillator 3 in scene B
+    EXPECT_FALSE(patch.scene[1].osc[2].keytrack.value.b);
+    EXPECT_TRUE(patch.scene[1].osc[0].keytrack.value.b);
+}
+
+// Ranges are kept whatever a project says.
+TEST_F(Editor, ComesBackAsItWas)
+{
+    click(128, 75);
+    editor->setZoom(137.f);
+    editor->writeViewState();
+    editor = open();
+    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->zoomPercent(), 137.f);
+
+    auto& saved = synth.daw_extra_state().editor;
+    saved.current_fx = saved.current_osc[0] = saved.modsource = saved.modsource_editor[1] = 1 << 30;
+    saved.mseg_time_edit_mode[1][11] = -7;
+    editor = open();
+    EXPECT_EQ(editor->view.current_fx, n_fx_slots - 1);
+    EXPECT_EQ(editor->modsource(), ms_lfo1);
+    EXPECT_EQ(editor->view.mseg_time_edit_mode[1][11], 0);
+}
