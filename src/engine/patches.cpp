@@ -74,7 +74,11 @@ std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::find_file(const Pat
 
 void OvrinSynthesizer::warn_of_newer_patch() const
 {
-    const std::string warning = storage.get_patch().warning_of_newer_revision();
+    std::string warning;
+    {
+        const std::lock_guard lock(storage.patch_mutex);
+        warning = storage.get_patch().warning_of_newer_revision();
+    }
     if (!warning.empty()) storage.messages.show_error(warning, "Ovrin Patch Version Mismatch");
 }
 
