@@ -93,7 +93,7 @@ void OvrinSynthesizer::finish_loading()
     }
     const std::lock_guard lock(storage.engine_mutex);
     storage.finish_wavetable_loads();
-    if (effects.has_requests()) effects.apply_requests();
+    if (effects.has_work()) effects.work();
 }
 
 // What the next block plays with, and what notes begin with until then.

@@ -12,7 +12,10 @@ namespace
 template <std::size_t... n>
 std::array<EffectSlot, n_fx_slots> make_slots(OvrinStorage& storage, std::index_sequence<n...>)
 {
-    return {EffectSlot(storage, storage.get_patch().fx[n])...};
+    constexpr auto place = [](std::size_t slot) {
+        return slot == 4 || slot == 5 ? EffectSlot::on_a_side : EffectSlot::in_the_way; // the sends
+    };
+    return {EffectSlot(storage, storage.get_patch().fx[n], place(n))...};
 }
 
 // The slots that sound with each position of FX Bypass, a bit for each.
@@ -124,16 +127,11 @@ void EffectRack::follow_samplerate()
 
 // ---- Playing
 
-// What is switched off ends its tails, so that it begins silent when it comes back.
 void EffectRack::follow_switches()
 {
     const OvrinPatch& patch = storage.get_patch();
     const int bypass = std::clamp<int>(patch.fx_bypass.value.i, 0, int(std::size(sounding_slots)) - 1);
-    const int sounding = sounding_slots[bypass] & ~patch.fx_disable.value.i;
-    for (int n = 0; n < n_fx_slots; ++n) {
-        const bool was_on = std::exchange(is_on[n], sounding & 1 << n);
-        if (was_on && !is_on[n]) slots[n].reset();
-    }
+    is_on = std::bitset<n_fx_slots>(unsigned(sounding_slots[bypass] & ~patch.fx_disable.value.i));
 }
 
 void EffectRack::reset_all()

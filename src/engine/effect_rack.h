@@ -3,6 +3,7 @@
 #include "common/effects/effect_slot.h"
 
 #include <array>
+#include <bitset>
 #include <vector>
 
 class ModulationMatrix;
@@ -45,7 +46,11 @@ public:
 
     // ---- On the audio thread
     void follow_switches(); // once per block: FX Bypass, FX Disable
-    bool plays(int slot) const { return is_on[slot] && slots[slot]; }
+    bool plays(int slot) const { return slots[slot].is_heard(is_on[slot]); }
+    bool process(int slot, float* left, float* right, bool input_active)
+    {
+        return slots[slot].process(left, right, input_active, is_on[slot]);
+    }
     void reset_all();
 
 private:
@@ -71,5 +76,5 @@ private:
     EditorSync& editor;
     std::array<EffectSlot, n_fx_slots> slots;
     std::array<Luggage, n_fx_slots> luggage; // guarded by the patch_mutex
-    std::array<bool, n_fx_slots> is_on{};
+    std::bitset<n_fx_slots> is_on;
 };

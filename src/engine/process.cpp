@@ -151,8 +151,7 @@ void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])
 {
     for (int slot = insert_a1; slot <= insert_b2; ++slot) {
         const int scene = slot >= insert_b1;
-        if (effects.plays(slot))
-            active[scene] = effects[slot].process(sceneout[scene][0], sceneout[scene][1], active[scene]);
+        active[scene] = effects.process(slot, sceneout[scene][0], sceneout[scene][1], active[scene]);
     }
 }
 
@@ -170,11 +169,11 @@ void OvrinSynthesizer::run_sends_and_globals(const bool (&active)[n_scenes])
         for (int scene = 0; scene < n_scenes; ++scene)
             send_level[send][scene].mac_2_blocks_to(sceneout[scene][0], sceneout[scene][1], left, right,
                                                     BLOCK_QUADS);
-        any_active |= effects[send_1 + send].process(left, right, scenes_active);
+        any_active |= effects.process(send_1 + send, left, right, scenes_active);
         fx_return_level[send].mac_2_blocks_to(left, right, output[0], output[1], BLOCK_QUADS);
     }
     for (int slot = global_1; slot <= global_2; ++slot)
-        if (effects.plays(slot)) any_active = effects[slot].process(output[0], output[1], any_active);
+        any_active = effects.process(slot, output[0], output[1], any_active);
 }
 
 void OvrinSynthesizer::finish_output()

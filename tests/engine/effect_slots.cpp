@@ -12,7 +12,9 @@ struct EffectSlots : testing::Test
     {
         a1,
         a2,
-        b1
+        b1,
+        send_1 = 4,
+        global_1 = 6
     };
     Player player;
     EffectRack& effects = player.synth.effects;
@@ -153,10 +155,42 @@ TEST_F(EffectSlots, BeginSilentWhenSwitchedOnAgain)
         parameter->value.i = off;
         player.play(0.1f);
         parameter->value.i = 0;
-        player.synth.play_note(0, 60, 1, 0.f); // hardly to be heard: the reverb awakes
-        player.play(0.1f);
+        player.synth.play_note(0, 60, 127, 0.f); // the reverb awakes, but its pre-delay is longer than this
+        player.play(0.03f);                      // while it fades in, the note is heard
+        player.play(0.05f);
         EXPECT_LT(player.level(), 1e-3f) << parameter->get_full_name();
         player.synth.all_notes_off();
+    }
+}
+
+// The second difference of a low tone shows steps: 0.1 to 0.4 where an effect comes or goes at once.
+TEST_F(EffectSlots, NeverClickWhenTheyComeAndGo)
+{
+    const auto sharpest_after = [this](auto&& change) {
+        std::vector<float> heard;
+        const auto listen = [&] {
+            player.synth.process();
+            heard.insert(heard.end(), player.synth.output[0], player.synth.output[0] + BLOCK_SIZE);
+        };
+        listen();
+        change();
+        for (int block = 0; block < 100 || effects.has_requests(); ++block) listen();
+        float sharpest = 0.f;
+        for (std::size_t i = 2; i < heard.size(); ++i)
+            sharpest = std::max(sharpest, std::abs(heard[i] - 2.f * heard[i - 1] + heard[i - 2]));
+        return sharpest;
+    };
+    constexpr float limit = 0.05f;
+    player.synth.play_note(0, 36, 127, 0.f);
+    for (const int slot : {a1, send_1, global_1}) {
+        SCOPED_TRACE("slot " + std::to_string(slot));
+        choose(slot, fxt_delay);
+        player.play(0.5f);
+        for (const int off : {1 << slot, 0})
+            EXPECT_LT(sharpest_after([&] { player.patch.fx_disable.value.i = off; }), limit)
+                << (off ? "off" : "on");
+        for (const int type : {fxt_chorus, fxt_off})
+            EXPECT_LT(sharpest_after([&] { effects[slot].request_type(type); }), limit) << "type " << type;
     }
 }
 

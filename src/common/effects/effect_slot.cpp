@@ -1,6 +1,7 @@
 #include "common/effects/effect_slot.h"
 
 #include "common/base/xml.h"
+#include "common/dsp/block_ops.h"
 #include "common/dsp/lanes.h"
 #include "common/effects/effect_types.h"
 #include "common/patch/slot_types.h"
@@ -119,7 +120,10 @@ void EffectSetting::write_to(FxStorage& slot) const
 
 // ---- Requests
 
-EffectSlot::EffectSlot(OvrinStorage& storage, FxStorage& slot) : storage(storage), slot(slot) {}
+EffectSlot::EffectSlot(OvrinStorage& storage, FxStorage& slot, Place place)
+    : storage(storage), slot(slot), place(place)
+{
+}
 
 int EffectSlot::request(const EffectSetting& setting)
 {
@@ -221,7 +225,7 @@ std::unique_ptr<Effect> EffectSlot::build(int type, int member) const
 EffectSlot::Change EffectSlot::update()
 {
     if (wants_reset.load(std::memory_order_relaxed) && wants_reset.exchange(false)) reset();
-    if (stage != Stage::ready) return {};
+    if (stage != Stage::ready || (*this && has_played)) return {}; // what plays fades out first
     const std::unique_lock lock(requests, std::try_to_lock);
     return lock && !replaced ? carry_out() : Change{};
 }
@@ -234,6 +238,7 @@ EffectSlot::Change EffectSlot::finish()
         const std::lock_guard lock(requests);
         change = carry_out();
     }
+    presence.restart();
     work();
     return change;
 }
@@ -280,7 +285,7 @@ void EffectSlot::copy_values()
 void EffectSlot::begin_silent()
 {
     silent_blocks = long_silent;
-    awaits_new = false;
+    awaits_new = has_played = false;
 }
 
 void EffectSlot::reload()
@@ -297,6 +302,7 @@ void EffectSlot::reload()
     effect = nullptr; // before the next one takes its memory
     effect = build(slot.type.value.i, present_member());
     begin_silent();
+    presence.restart();
 }
 
 void EffectSlot::follow_samplerate()
@@ -305,6 +311,7 @@ void EffectSlot::follow_samplerate()
     if (next) next->init();
     if (effect) effect->init();
     begin_silent();
+    presence.restart();
 }
 
 // ---- Playing
@@ -321,9 +328,43 @@ void EffectSlot::reset()
         ask({.type = slot.type.value.i, .member = present_member(), .is_reset = true});
 }
 
-bool EffectSlot::process(float* left, float* right, bool input_active)
+static constexpr float inaudible = 0.001f;
+
+bool EffectSlot::process(float* left, float* right, bool input_active, bool is_on)
 {
-    if (!*this) return input_active;
+    if (!*this) {
+        presence.restart_at(0.f);
+        return pass(left, right, input_active);
+    }
+    const bool goes_on = is_on && stage != Stage::ready;
+    presence.set_target_smoothed(goes_on ? 1.f : 0.f);
+    if (goes_on && presence.current > 1.f - inaudible) return run(left, right, input_active);
+    if (!goes_on && presence.current < inaudible) {
+        if (std::exchange(has_played, false)) reset();
+        return pass(left, right, input_active);
+    }
+    alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
+    copy_block(left, wet_left, BLOCK_QUADS);
+    copy_block(right, wet_right, BLOCK_QUADS);
+    const bool may_sound = run(wet_left, wet_right, input_active);
+    pass(left, right, input_active);
+    presence.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+    return may_sound || input_active;
+}
+
+bool EffectSlot::pass(float* left, float* right, bool input_active) const
+{
+    if (place == in_the_way) return input_active;
+    clear_block(left, BLOCK_QUADS);
+    clear_block(right, BLOCK_QUADS);
+    return false;
+}
+
+// Skips the audio once the input has been silent for as long as the effect rings, and keeps invalid numbers
+// out of the effect and of what follows it.
+bool EffectSlot::run(float* left, float* right, bool input_active)
+{
+    has_played = true;
     const int ringout = effect->ringout_blocks();
     if (input_active || ringout == Effect::never)
         silent_blocks = 0; // what rings without end starts to fade when that changes

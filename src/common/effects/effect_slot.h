@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
 
 #include <array>
@@ -40,7 +41,12 @@ struct EffectSetting
 class EffectSlot
 {
 public:
-    EffectSlot(OvrinStorage&, FxStorage&);
+    enum Place
+    {
+        in_the_way, // without an effect, the sound goes on as it came
+        on_a_side   // without an effect there is silence
+    };
+    EffectSlot(OvrinStorage&, FxStorage&, Place = in_the_way);
     EffectSlot(const EffectSlot&) = delete;
 
     // ---- From any thread, also from the audio thread. The last request counts.
@@ -83,9 +89,10 @@ public:
     void reset();
     explicit operator bool() const { return effect && !awaits_new; } // has something to play
 
-    // In place. Skips the audio once the input has been silent for as long as the effect rings, and keeps
-    // invalid numbers out of the effect and of what follows it. Returns whether there may be output.
-    bool process(float* left, float* right, bool input_active);
+    // One block in place; returns whether there may be output. Nothing clicks: what is switched off, or makes
+    // room for another effect, fades out first. It ends its tails then, and begins silent when it comes back.
+    bool process(float* left, float* right, bool input_active, bool is_on = true);
+    bool is_heard(bool is_on) const { return *this && (is_on || has_played); } // otherwise process can wait
 
     // For the editor's meters, and for tests. It stays while the patch_mutex is held.
     Effect* running_effect() const { return effect.get(); }
@@ -117,12 +124,17 @@ private:
     void write_parameters();
     void copy_values();
     void begin_silent();
+    bool run(float* left, float* right, bool input_active);
+    bool pass(float* left, float* right, bool input_active) const;
 
     OvrinStorage& storage;
     FxStorage& slot;
+    const Place place;
     std::unique_ptr<Effect> effect;
-    int silent_blocks = 0;   // at the input, up to now
-    bool awaits_new = false; // the effect is to be heard no more
+    BlockLinearInterpolator presence; // of the effect in the sound
+    bool has_played = false;          // since its last reset
+    int silent_blocks = 0;            // at the input, up to now
+    bool awaits_new = false;          // the effect is to be heard no more
     std::atomic<bool> wants_reset{false};
 
     std::mutex requests; // held for moments. Guards what follows
