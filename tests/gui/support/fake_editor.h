@@ -4,6 +4,7 @@
 #include "gui/controls/editor_services.h"
 
 #include <string>
+#include <utility>
 
 // An editor that writes down what controls ask of it: "begin 7; set 7 0.50; end 7; ".
 class FakeEditor : public EditorServices

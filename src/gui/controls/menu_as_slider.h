@@ -1,0 +1,64 @@
+#pragma once
+
+#include "common/parameters/integer_range.h"
+#include "gui/controls/value_control.h"
+#include "gui/window/cursor_control.h"
+
+#include <vector>
+
+class EditorServices;
+class OvrinStorage;
+
+// A parameter that is one of several names. It opens the parameter's menu, and the wheel goes through it.
+class CMenuAsSlider final : public ValueControl
+{
+public:
+    enum Look
+    {
+        plate,  // in a slider's place, with the parameter's name
+        filter, // with an icon of the filter type, which can be dragged from one to the next
+    };
+    CMenuAsSlider(Look, EditorServices&, const OvrinStorage* = nullptr);
+
+    IntegerRange range;
+    std::vector<int> order; // of the values in the menu, with negative ones between them. Empty: their own
+    std::string label;
+    void setDeactivated(bool);
+    bool isDeactivated() const { return is_deactivated; }
+
+    void paint(juce::Graphics&) override;
+    void mouseDown(const juce::MouseEvent&) override;
+    void mouseDrag(const juce::MouseEvent&) override;
+    void mouseUp(const juce::MouseEvent&) override;
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
+private:
+    void onSkinChanged() override;
+    void read_glyph();
+    void resized() override { lay_out(); }
+    void lay_out();
+    void draw_texts(juce::Graphics&) const;
+    void draw_glyph(juce::Graphics&) const;
+    float value_after(int step) const;
+
+    const Look look;
+    EditorServices& editor;
+    const OvrinStorage* const storage;
+    bool is_deactivated = false;
+
+    CScalableBitmap *background = nullptr, *background_hover = nullptr;
+    CScalableBitmap *glyphs = nullptr, *glyphs_hover = nullptr;
+    juce::Point<float> glyph_size;
+    std::string glyph_side;
+    juce::Rectangle<float> bar, glyph; // where they are
+
+    enum
+    {
+        undecided,
+        sideways,
+        upright
+    } direction = undecided; // of the present drag
+    juce::Point<float> dragged;
+    Ovrin::UI::CursorControlAdapter cursor;
+    WheelNotches wheel;
+};

@@ -1,0 +1,174 @@
+#include "gui/controls/ovrin_slider.h"
+
+#include "common/base/numbers.h"
+#include "common/layout/image_ids.h"
+#include "common/parameters/integer_range.h"
+#include "gui/controls/editor_services.h"
+
+#include <algorithm>
+
+using Property = Ovrin::Skin::Component;
+
+COvrinSlider::COvrinSlider(int style, EditorServices& editor, const OvrinStorage* storage)
+    : style(style), editor(editor), storage(storage)
+{
+    placeAt({});
+}
+
+void COvrinSlider::placeAt(juce::Point<int> place)
+{
+    if (is_horizontal())
+        setBounds(place.x, std::max(0, place.y), 140, 26);
+    else
+        setBounds(place.x, std::max(0, place.y - 3), 22, 84);
+}
+
+void COvrinSlider::onSkinChanged()
+{
+    tray = handle = handle_hover = sync = sync_hover = nullptr;
+    if (!skin || !bitmaps) return;
+    const auto image = [&](Property::Properties property, auto otherwise) {
+        const auto id = skin->propertyValue(skin_control, property);
+        return id ? bitmaps->getBitmapByStringID(*id) : otherwise();
+    };
+    const auto linked_in = [&](int id) { return [this, id] { return bitmaps->getBitmap(id); }; };
+    const auto overlay = [&](const char* id) {
+        return [this, id] { return bitmaps->getBitmapByStringID(id); };
+    };
+    using namespace Ovrin::Skin;
+    const bool lies = is_horizontal();
+    tray = image(Property::SLIDER_TRAY, linked_in(lies ? SLIDER_HORIZ_BG : SLIDER_VERT_BG));
+    handle = image(Property::HANDLE_IMAGE, linked_in(lies ? SLIDER_HORIZ_HANDLE : SLIDER_VERT_HANDLE));
+    handle_hover = image(Property::HANDLE_HOVER_IMAGE, [this] {
+        return skin->hoverBitmapOverlayForBackgroundBitmap(handle, bitmaps, Ovrin::UI::Skin::HOVER);
+    });
+    sync = image(Property::HANDLE_TEMPOSYNC_IMAGE,
+                 overlay(lies ? "TEMPOSYNC_HORIZONTAL_OVERLAY" : "TEMPOSYNC_VERTICAL_OVERLAY"));
+    sync_hover =
+        image(Property::HANDLE_TEMPOSYNC_HOVER_IMAGE,
+              overlay(lies ? "TEMPOSYNC_HORIZONTAL_HOVER_OVERLAY" : "TEMPOSYNC_VERTICAL_HOVER_OVERLAY"));
+    repaint();
+}
+
+// ---- What it shows
+
+void COvrinSlider::setDisabled(bool now)
+{
+    if (now != std::exchange(is_disabled, now)) repaint();
+}
+
+void COvrinSlider::setTempoSync(bool now)
+{
+    if (now != std::exchange(is_synced, now)) repaint();
+}
+
+void COvrinSlider::setValue(float new_value)
+{
+    if (is_dragged) return;
+    value = new_value;
+    showSnappedValue(new_value);
+}
+
+void COvrinSlider::showSnappedValue(float new_value)
+{
+    if (new_value != std::exchange(shown, new_value)) repaint();
+}
+
+void COvrinSlider::setModulation(const Modulation& now)
+{
+    if (now != std::exchange(modulation, now)) repaint();
+}
+
+// ---- The mouse
+
+void COvrinSlider::mouseEnter(const juce::MouseEvent& event)
+{
+    ValueControl::mouseEnter(event);
+    editor.highlightModSourcesOfParameter(parameter);
+}
+
+void COvrinSlider::mouseExit(const juce::MouseEvent& event)
+{
+    ValueControl::mouseExit(event);
+    editor.clearModSourceHighlights();
+    if (!is_dragged) endOpenEdit(); // the wheel's
+}
+
+void COvrinSlider::mouseDown(const juce::MouseEvent& event)
+{
+    const SafePointer<Component> here(this);
+    endOpenEdit(); // the wheel's
+    if (!here || isTakenByMenu(event, true) || !event.mods.isLeftButtonDown()) return;
+    cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
+    is_dragged = true;
+    was_dragged = false;
+    is_snapping = event.mods.isCtrlDown();
+    position = before = edited();
+    editor.holdInfoWindow(true);
+    if (beginEdit()) changeEdited(before);
+}
+
+void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
+{
+    if (!is_dragged) return;
+    const auto movement = cursor.movement(event);
+    was_dragged = true;
+    is_snapping = event.mods.isCtrlDown();
+    position += drag_speed(event) * (is_horizontal() ? movement.x : -movement.y) / travel();
+    const float reached = std::clamp(position, modulation.is_edited ? -1.f : 0.f, 1.f);
+    if (sliderMoveRateState != exact_rate) position = reached;
+    changeEdited(reached);
+}
+
+// With Alt it was just a try.
+void COvrinSlider::mouseUp(const juce::MouseEvent& event)
+{
+    if (!is_dragged) return;
+    const bool is_undone = event.mods.isAltDown();
+    if (is_undone) was_dragged = false;
+    if (is_undone && !changeEdited(before)) return;
+    is_dragged = false;
+
+    std::optional<juce::Point<float>> on_handle;
+    if (was_dragged)
+        on_handle = handle_at(modulation.is_edited ? value + modulation.depth : shown).getPosition() +
+                    (is_horizontal() ? juce::Point(11.f, 8.f) : juce::Point(9.f, 11.f));
+    cursor.release(event, on_handle);
+    editor.holdInfoWindow(false);
+    endEdit();
+}
+
+float COvrinSlider::drag_speed(const juce::MouseEvent& event) const
+{
+    float speed = sliderMoveRateState == slow_rate     ? 0.3f
+                  : sliderMoveRateState == medium_rate ? 0.7f
+                  : sliderMoveRateState == exact_rate  ? 1.f
+                                                       : 0.3f * move_rate;
+    if (event.source.isTouch()) speed = 1.f;
+    if (event.mods.isRightButtonDown()) speed *= 0.1f;
+    if (event.mods.isShiftDown()) speed *= 0.1f;
+    return speed;
+}
+
+// Its turns are one gesture, until the mouse goes on.
+void COvrinSlider::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    const float notches = WheelNotches::turned(wheel);
+    if (is_dragged || notches == 0.f) return;
+    is_snapping = false;
+    if (!isBeingEdited() && !beginEdit()) return;
+
+    float reached = edited() + notches * 0.1f * move_rate * (event.mods.isShiftDown() ? 0.05f : 1.f);
+    if (steps > 0 && !event.mods.isCtrlDown()) reached = edited() + notches * IntegerRange{0, steps}.step();
+    changeEdited(std::clamp(reached, modulation.is_edited ? -1.f : 0.f, 1.f));
+}
+
+bool COvrinSlider::changeEdited(float reached)
+{
+    if (modulation.is_edited) {
+        modulation.depth = reached;
+        return change(value);
+    }
+    shown = reached;
+    return change(reached);
+}

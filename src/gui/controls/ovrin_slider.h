@@ -1,0 +1,97 @@
+#pragma once
+
+#include "gui/controls/value_control.h"
+#include "gui/window/cursor_control.h"
+
+class EditorServices;
+class OvrinStorage;
+
+// Shows and changes a parameter. While depths are edited: how far the selected source moves it.
+class COvrinSlider final : public ValueControl
+{
+public:
+    enum Style // bits, as the layout and the parameters have them; without the first: vertical
+    {
+        horizontal = 0x1,
+        light = 0x10000,        // the other look of label and handle
+        semitones = 0x20000,    // a tray with marks
+        short_travel = 0x40000, // of a vertical one
+    };
+
+    // How far the handle goes when the mouse is dragged. One choice for all windows, 0 until one has read it.
+    enum MoveRate
+    {
+        legacy_rate = 1, // the parameter's own
+        slow_rate,
+        medium_rate,
+        exact_rate // with the mouse
+    };
+    static inline int sliderMoveRateState = 0;
+
+    COvrinSlider(int style, EditorServices&, const OvrinStorage* = nullptr);
+    void placeAt(juce::Point<int>); // as layouts count it
+
+    // ---- What it shows. The functions are asked whenever it is drawn.
+    std::function<std::string()> label;
+    std::function<bool()> isBipolar, isDeactivated;
+    float move_rate = 1.f;
+    int steps = 0;                                  // of an integer: the wheel goes from one to the next
+    void setDisabled(bool);                         // by another parameter
+    void setTempoSync(bool);                        // its time follows the host's tempo
+    void setValue(float) override;                  // not while it is dragged
+    void showSnappedValue(float);                   // what became of the value that was set
+    bool isSnapping() const { return is_snapping; } // Control is held: what it sets shall be rounded
+    bool wasDragged() const { return was_dragged; } // or just clicked, in the last gesture
+
+    struct Modulation
+    {
+        float depth = 0.f;        // by the selected source, -1 to 1
+        bool is_present = false;  // by any source
+        bool is_selected = false; // by the selected one
+        bool is_two_sided = false;
+        bool is_edited = false; // the slider changes the depth
+        bool operator==(const Modulation&) const = default;
+    };
+    void setModulation(const Modulation&);
+    float getModValue() const { return modulation.depth; }
+
+    void paint(juce::Graphics&) override;
+    void mouseEnter(const juce::MouseEvent&) override;
+    void mouseExit(const juce::MouseEvent&) override;
+    void mouseDown(const juce::MouseEvent&) override;
+    void mouseDrag(const juce::MouseEvent&) override;
+    void mouseUp(const juce::MouseEvent&) override;
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
+private:
+    void onSkinChanged() override;
+    bool is_horizontal() const { return style & horizontal; }
+    float travel() const;
+    juce::Rectangle<float> handle_at(float position) const;
+    float opacity() const;
+    void draw_tray(juce::Graphics&) const;
+    void draw_label(juce::Graphics&) const;
+    void draw_depth(juce::Graphics&) const;
+    void draw_handle(juce::Graphics&) const;
+    void draw_tempo_sync(juce::Graphics&, juce::Rectangle<float> handle) const;
+    void draw_depth_handle(juce::Graphics&) const;
+
+    float drag_speed(const juce::MouseEvent&) const;
+    float edited() const { return modulation.is_edited ? modulation.depth : value; }
+    bool changeEdited(float);
+
+    const int style;
+    EditorServices& editor;
+    const OvrinStorage* const storage;
+
+    CScalableBitmap *tray = nullptr, *handle = nullptr, *handle_hover = nullptr;
+    CScalableBitmap *sync = nullptr, *sync_hover = nullptr;
+    Modulation modulation;
+    float shown = 0.f; // the value as the parameter rounded it
+    bool is_disabled = false, is_synced = false;
+
+    bool is_dragged = false, was_dragged = false, is_snapping = false;
+    float before = 0.f;   // the edited one, when the mouse was pressed
+    float position = 0.f; // where the mouse has dragged it to, beyond the ends too at the exact rate
+    Ovrin::UI::CursorControlAdapter cursor;
+};

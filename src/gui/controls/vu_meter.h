@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gui/skin/skin_consuming_component.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+// Levels as amplitudes, up to 2. What is pressed is behind it.
+class COvrinVuMeter final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
+{
+public:
+    enum Type // as effects name them
+    {
+        mono = 1,
+        stereo,
+        gain_reduction
+    };
+    explicit COvrinVuMeter(int type = stereo);
+
+    void setLevels(float left_or_only, float right = 0.f);
+
+    void paint(juce::Graphics&) override;
+
+private:
+    void onSkinChanged() override { repaint(); }
+
+    const int type;
+    float left = 0.f, right = 0.f;
+};
