@@ -60,7 +60,7 @@ void init_oscillator(OscillatorStorage& osc)
     if (osc.wt.ready)
         osc.wt.request.cancel();
     else
-        osc.wt.request.load(0); // a new instance begins with the first wavetable of the list
+        osc.wt.request.load_first(); // a new instance begins with the first wavetable of the list
 }
 
 void init_scene(SceneStorage& scene)

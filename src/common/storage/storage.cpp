@@ -195,7 +195,7 @@ void OvrinStorage::perform_queued_wavetable_loads()
 
 bool OvrinStorage::awaits_wavetables() const
 {
-    return !wavetable_loader->is_idle();
+    return wavetable_loader->has_choices();
 }
 
 void OvrinStorage::finish_wavetable_loads()

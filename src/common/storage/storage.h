@@ -86,7 +86,7 @@ public:
     // file, and the control step puts the tables in place.
     Wavetable window_wavetable;            // size 0 when it is missing
     void perform_queued_wavetable_loads(); // by the control step; never waits
-    bool awaits_wavetables() const;
+    bool awaits_wavetables() const;        // that somebody chose or plays
     void
     finish_wavetable_loads(); // waits until every wish is fulfilled, while nobody else does control steps
     void export_wavetable_wav(const std::string& name, const Wavetable&);

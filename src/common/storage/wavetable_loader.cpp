@@ -71,22 +71,25 @@ void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
 
 void WavetableLoader::finish()
 {
-    for (;;) {
-        control_step();
-        if (is_idle()) return;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+    for (int n = 0; n < count; ++n)
+        for (control_step(); !is_idle(n); control_step())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
-bool WavetableLoader::is_idle()
+bool WavetableLoader::is_idle(int n)
 {
-    for (int n = 0; n < count; ++n) {
-        if (oscillator(n).wt.request.is_waiting())
-            return false; // asked first: the thread takes it while loading
-        const auto state = deliveries[n].state.load();
-        if (state != Delivery::free && state != Delivery::placed) return false;
-    }
-    return true;
+    if (oscillator(n).wt.request.is_waiting()) return false; // asked first: the thread takes it while loading
+    const auto state = deliveries[n].state.load();
+    return state == Delivery::free || state == Delivery::placed;
+}
+
+bool WavetableLoader::has_choices()
+{
+    for (int n = 0; n < count; ++n)
+        if (const OscillatorStorage& osc = oscillator(n);
+            !is_idle(n) && (osc.wt.request.is_choice() || osc.plays_wavetable()))
+            return true;
+    return false;
 }
 
 // ---- The thread's side

@@ -21,8 +21,8 @@ public:
     ~WavetableLoader();
 
     void control_step();
-    bool is_idle(); // every wish is fulfilled or refused
-    void finish();  // runs control steps until then; while nobody else does
+    bool has_choices(); // the user waits for tables, or somebody who plays them
+    void finish();      // runs control steps until every wish is fulfilled or refused; while nobody else does
 
 private:
     // The way of one oscillator's next table. The thread owns everything in it while it is free or loading,
@@ -46,6 +46,7 @@ private:
 
     static constexpr int count = n_scenes * n_oscs;
     OscillatorStorage& oscillator(int n);
+    bool is_idle(int n);
     void place(Delivery&, OscillatorStorage&);
     void run();
     void load(Delivery&, WavetableRequest&);

@@ -12,7 +12,9 @@ class WavetableRequest
 public:
     void load(int id) { make({id, {}}); }                        // of the storage's list
     void load(std::string path) { make({-1, std::move(path)}); } // of a file
+    void load_first() { make({0, {}}, false); }                  // so that there is something to draw
     void cancel() { make({}); }                                  // and of what is on its way
+    bool is_choice() const { return choice; }                    // the user's, unlike the first one
 
     // ---- For the loader. The first two never wait.
     struct Wish
@@ -31,9 +33,10 @@ public:
     }
 
 private:
-    void make(Wish next)
+    void make(Wish next, bool is_choice = true)
     {
         const std::lock_guard lock(guard);
+        choice = is_choice;
         next.number = ++number;
         wish = std::move(next);
         waiting = wish.id >= 0 || !wish.path.empty();
@@ -42,5 +45,5 @@ private:
     std::mutex guard; // over the wish
     Wish wish;
     std::atomic<unsigned> number{0};
-    std::atomic<bool> waiting{false};
+    std::atomic<bool> waiting{false}, choice{false};
 };
