@@ -113,6 +113,8 @@ struct StepSequencerStorage
     int loop_end = 15;
     float shuffle = 0.f;
     std::uint64_t trigmask = 0; // three parts of 16 bits: both envelopes, filter envelope, amplitude envelope
+
+    bool operator==(const StepSequencerStorage&) const = default;
 };
 
 struct MSEGStorage
@@ -131,6 +133,8 @@ struct MSEGStorage
         bool useDeform = true;
         bool invertDeform = false;
         int type = 0;
+
+        bool operator==(const Segment&) const = default;
     };
 
     int endpointMode = 2; // 1: ends where it began
@@ -150,6 +154,8 @@ struct MSEGStorage
     float vSnapDefault = 0.25f, hSnapDefault = 0.125f;
     float vSnap = 0.f, hSnap = 0.f;
     float axisWidth = -1.f, axisStart = -1.f;
+
+    bool operator==(const MSEGStorage&) const = default;
 };
 
 struct SceneStorage

@@ -1,0 +1,172 @@
+#include "common/base/numbers.h"
+#include "common/storage/storage.h"
+#include "gui/controls/step_editor.h"
+#include "gui/window/fonts.h"
+
+#include <algorithm>
+#include <cmath>
+
+void StepEditor::paint(juce::Graphics& g)
+{
+    if (!skin) return;
+    g.setColour(colour("lfo.stepseq.background"));
+    g.fillRect(area());
+    for (int step = 0; step < StepEdits::count; ++step) draw_step(g, step);
+    draw_loop(g);
+
+    g.setColour(colour("lfo.stepseq.button.border"));
+    g.fillRect(rotation_button(-1).getUnion(rotation_button(1)).expanded(1.f));
+    for (const int direction : {-1, 1}) draw_rotation_button(g, direction);
+
+    draw_curve(g);
+    if (drag == Drag::line) draw_line_drag(g);
+    if (drag == Drag::steps && dragged_step >= 0) draw_value(g);
+}
+
+void StepEditor::draw_step(juce::Graphics& g, int step) const
+{
+    const auto place = cell(step);
+    const bool in_loop = step >= std::min(sequence.loop_start, sequence.loop_end) &&
+                         step <= std::max(sequence.loop_start, sequence.loop_end);
+    const bool on_beat = step % 4 == 0;
+    const auto ground =
+        colour(in_loop   ? on_beat ? "lfo.stepseq.loop.step.secondary" : "lfo.stepseq.loop.step.primary"
+               : on_beat ? "lfo.stepseq.loop.outside.step.secondary"
+                         : "lfo.stepseq.loop.outside.step.primary");
+    const auto fill = colour(in_loop ? "lfo.stepseq.step.fill" : "lfo.stepseq.step.fill.outside");
+    const auto shadow = colour("lfo.stepseq.column.shadow");
+
+    g.setColour(shadow);
+    g.fillRect(place.getX() - 1.f, 1.f, place.getWidth() + 2.f, area().getHeight() - 6.f);
+    if (has_triggers) draw_triggers(g, step, fill, ground);
+    g.setColour(ground);
+    g.fillRect(place);
+
+    float base = place.getBottom();
+    if (is_bipolar()) {
+        base = std::floor(place.getCentreY());
+        g.setColour(shadow);
+        g.fillRect(place.withY(base).withHeight(1.f));
+    }
+    const float top = std::floor(y_of(place, sequence.steps[step]));
+    g.setColour(step == frozen_step() ? colour("lfo.stepseq.step.fill.deactivated") : fill);
+    g.fillRect(place.withY(std::min(top, base)).withHeight(std::fabs(top - base)));
+}
+
+int StepEditor::frozen_step() const
+{
+    if (!lfo.rate.deactivated) return -1;
+    return int(lfo.start_phase.value.f * float(StepEdits::count)) % StepEdits::count;
+}
+
+// The left half stands for the filter's envelope, the right half for the amplitude's.
+void StepEditor::draw_triggers(juce::Graphics& g, int step, juce::Colour on, juce::Colour off) const
+{
+    const bool is_dragged = drag == Drag::triggers && dragged_triggers >> step & 1;
+    const unsigned triggers = is_dragged
+                                  ? StepEdits::triggers_after_click(triggers_at_press, triggers_one_by_one)
+                                  : StepEdits::triggers(sequence, step);
+    auto place = trigger_cell(step);
+    const auto left = place.removeFromLeft(place.getWidth() / 2.f);
+    g.setColour(triggers & (StepEdits::trigger_both | StepEdits::trigger_filter) ? on : off);
+    g.fillRect(left);
+    g.setColour(triggers & (StepEdits::trigger_both | StepEdits::trigger_amp) ? on : off);
+    g.fillRect(place);
+}
+
+void StepEditor::draw_loop(juce::Graphics& g) const
+{
+    const auto start = loop_handle(false), end = loop_handle(true);
+    const float height = area().getHeight() - 3.f;
+    g.setColour(colour("lfo.stepseq.loop.markers"));
+    g.fillRect(start);
+    g.fillRect(end);
+    g.fillRect(start.getX(), 0.f, 1.f, height);
+    g.fillRect(end.getRight() - 1.f, 0.f, 1.f, height);
+}
+
+void StepEditor::draw_rotation_button(juce::Graphics& g, int direction) const
+{
+    const auto place = rotation_button(direction);
+    const bool is_hovered = hovered_button == direction;
+    g.setColour(colour(is_hovered ? "lfo.stepseq.button.hover" : "lfo.stepseq.button.background"));
+    g.fillRect(place);
+
+    const auto arrow = place.reduced(2.f).withTrimmedLeft(1.f);
+    const bool to_left = direction < 0;
+    const float tip = to_left ? arrow.getX() : arrow.getRight(),
+                back = to_left ? arrow.getRight() : arrow.getX();
+    juce::Path path;
+    path.addTriangle(back, arrow.getY(), tip, arrow.getCentreY(), back, arrow.getBottom());
+    g.setColour(colour(is_hovered && skin->version > 1 ? "lfo.stepseq.button.arrow.hover"
+                                                       : "lfo.stepseq.button.arrow"));
+    g.fillPath(path);
+}
+
+// What the LFO makes of the steps, over the steps.
+void StepEditor::draw_curve(juce::Graphics& g)
+{
+    LfoSettings settings = LfoSettings::now(storage, scene, index);
+    if (!drawn || !(drawn->settings == settings)) {
+        LfoCurve curve = draw_step_sequence(storage, settings, int(cells().getWidth()));
+        drawn = std::make_unique<Drawn>(std::move(settings), std::move(curve));
+    }
+    const LfoCurve& curve = drawn->curve;
+    const auto place = cells();
+    juce::Path wave, upper, lower;
+    const auto add = [&](juce::Path& path, std::size_t column, float value) {
+        const float x = place.getX() + place.getWidth() * curve.column_width * float(column);
+        const float y = place.getCentreY() - 0.5f * value * place.getHeight();
+        column ? path.lineTo(x, y) : path.startNewSubPath(x, y);
+    };
+    for (std::size_t i = 0; i < curve.wave.size(); ++i) {
+        const float value = curve.wave[i].average;
+        add(wave, i, is_bipolar() ? value : 2.f * value - 1.f);
+        add(upper, i, curve.envelope[i]);
+        add(lower, i, -curve.envelope[i]);
+    }
+
+    const juce::Graphics::ScopedSaveState unclipped(g);
+    g.reduceClipRegion(place.getSmallestIntegerContainer());
+    const juce::PathStrokeType pen(1.f, juce::PathStrokeType::beveled, juce::PathStrokeType::butt);
+    g.setColour(colour("lfo.stepseq.envelope"));
+    g.strokePath(upper, pen);
+    if (is_bipolar()) g.strokePath(lower, pen);
+    g.setColour(colour("lfo.stepseq.wave"));
+    g.strokePath(wave, pen);
+}
+
+void StepEditor::draw_line_drag(juce::Graphics& g) const
+{
+    g.setColour(colour("lfo.stepseq.drag.line"));
+    g.fillEllipse(drag_start.x - 1.f, drag_start.y - 1.f, 3.f, 3.f);
+    if (drag_start != drag_end) g.drawArrow({drag_start, drag_end}, 1.f, 6.f, 6.f);
+}
+
+// Beside the step that is dragged, on the side where there is room.
+void StepEditor::draw_value(juce::Graphics& g) const
+{
+    const auto place = cell(dragged_step);
+    const float value = sequence.steps[dragged_step];
+    const int decimals = storage.high_precision_readouts() ? 6 : 2;
+    const float width = decimals > 4 ? 60.f : 40.f, height = dragged_grid ? 22.f : 12.f;
+    const float y = y_of(place, value);
+    juce::Rectangle popup(dragged_step < StepEdits::count / 2 ? place.getRight() : place.getX() - width,
+                          std::max(y > place.getCentreY() ? y - height : y, 2.f), width, height);
+
+    g.setColour(colour("lfo.stepseq.popup.border"));
+    g.fillRect(popup);
+    g.setColour(colour("lfo.stepseq.popup.background"));
+    g.fillRect(popup.reduced(1.f));
+    g.setColour(colour("lfo.stepseq.popup.text"));
+    g.setFont(smallLabelFont());
+    popup = popup.reduced(1.f).withTrimmedLeft(1.f);
+    const auto write = [&](const std::string& text, juce::Rectangle<float> line) {
+        g.drawText(text, line, juce::Justification::centredLeft, false);
+    };
+    write(fixed_text(100.f * value, decimals) + " %", popup.removeFromTop(10.f));
+    if (dragged_grid)
+        write(std::to_string(int(std::lround(float(dragged_grid) * value))) + "/" +
+                  std::to_string(dragged_grid),
+              popup);
+}
