@@ -128,3 +128,17 @@ TEST(Combulator, BreathesWithTheInput)
     player.play(1500, tone);
     EXPECT_GT(beside_it, 100. * partial(player.left, 1234., rate).amplitude);
 }
+
+// Its lines hold megabytes, which a stop doesn't clear at once.
+TEST(Combulator, ForgetsAllAtAStopHoweverLowItGoes)
+{
+    EffectPlayer player(fxt_combulator);
+    const auto tone = [](int, std::size_t i) { return 0.3 * std::sin(0.05 * double(i)); };
+    player.play(3000, tone);
+    player.effect->reset();
+    for (const float centre : {-9.f, -60.f, -110.f}) {
+        player.set(1, centre);
+        player.play_silence(1500);
+        EXPECT_EQ(peak(player.left), 0.f) << centre;
+    }
+}

@@ -34,7 +34,14 @@ constinit const EffectDescription CombulatorEffect::description = {
 
 void CombulatorEffect::init()
 {
-    clear_delay_lines();
+    if (const int size = comb_line_size(storage->samplerate, true); size != line_size) {
+        line_size = size;
+        written = stale = 0;
+        delay_lines = ZeroedArray<float>(6 * std::size_t(size + comb_line_tail));
+        combs.attach_delay_lines(delay_lines.data(), size);
+    }
+    stale = std::max(stale, written);
+    written = silenced = 0;
     combs.restart();
     upsampler.reset();
     downsampler.reset();
@@ -49,21 +56,16 @@ void CombulatorEffect::init()
     mix_ramp.restart();
 }
 
-// Only what has been written since the last time: the memory of a new effect isn't touched before it sounds.
-void CombulatorEffect::clear_delay_lines()
+// Megabytes would take too long at once: before the combs read what lies before the new sound, it is cleared
+// as far back as they reach.
+void CombulatorEffect::silence_lines(int reach)
 {
-    const int size = comb_line_size(storage->samplerate, true), with_tail = size + comb_line_tail;
-    if (size != line_size)
-        delay_lines = ZeroedArray<float>(6 * std::size_t(with_tail));
-    else
-        for (int i = 0; i < 6 && written > 0; ++i) {
-            float* line = &delay_lines[i * with_tail];
-            std::fill_n(line, written, 0.f);
-            std::fill_n(line + size, comb_line_tail, 0.f);
-        }
-    line_size = size;
-    written = 0;
-    combs.attach_delay_lines(delay_lines.data(), size);
+    const int wanted = std::min(reach, line_size) - written, from = line_size - wanted;
+    if (wanted <= silenced) return;
+    if (from < stale)
+        for (int i = 0; i < 6; ++i)
+            std::fill_n(&delay_lines[i * (line_size + comb_line_tail) + from], wanted - silenced, 0.f);
+    silenced = wanted;
 }
 
 void CombulatorEffect::process(float* left, float* right)
@@ -73,6 +75,7 @@ void CombulatorEffect::process(float* left, float* right)
     add_noise(wet[0], wet[1]);
 
     tune_combs();
+    silence_lines(int(combs.longest_delay()) + 2 * comb_line_tail);
     FilterTrio::Outputs filtered;
     combs.process(wet[0], wet[1], filtered);
     written = std::min(written + BLOCK_SIZE_OVERSAMPLED, line_size);

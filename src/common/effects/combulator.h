@@ -18,7 +18,6 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    bool resets_slowly() const override { return true; }
 
 private:
     enum Parameters
@@ -37,7 +36,7 @@ private:
         mix
     };
 
-    void clear_delay_lines();
+    void silence_lines(int samples);
     void add_noise(float* left, float* right);
     void tune_combs();
     void mix_combs(const FilterTrio::Outputs&, float* left, float* right);
@@ -45,7 +44,9 @@ private:
 
     ZeroedArray<float> delay_lines;
     int line_size = 0;
-    int written = 0; // of each line, since they were cleared
+    int written = 0;  // samples of each line since the last reset
+    int stale = 0;    // samples at its start that an earlier sound may have left
+    int silenced = 0; // samples before the first one that are silent
     FilterTrio combs;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
 

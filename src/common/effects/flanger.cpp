@@ -175,7 +175,7 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
 {
     alignas(16) float drive[BLOCK_SIZE], damped[BLOCK_SIZE];
     feedback_gain.store_block(drive, BLOCK_QUADS);
-    mul_block_scalar(drive, 1.f / feedback_ceiling, drive, BLOCK_QUADS);
+    if (feedback_ceiling < 1.f) mul_block_scalar(drive, 1.f / feedback_ceiling, drive, BLOCK_QUADS);
     damping.store_block(damped, BLOCK_QUADS);
     const f4 linear = 1.5f * feedback_ceiling, cubic = 0.5f * feedback_ceiling;
     f4 lows_now = lows;

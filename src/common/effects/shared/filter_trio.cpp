@@ -36,6 +36,16 @@ void FilterTrio::set_correctly_tuned_combs(bool correct)
     for (auto& maker : makers) maker.correctly_tuned_comb_filter = correct;
 }
 
+float FilterTrio::longest_delay() const
+{
+    float longest = 0.f;
+    for (const FilterCoefficientMaker& maker : makers) {
+        const float start = maker.coeff[0], end = start + BLOCK_SIZE_OVERSAMPLED * maker.coeff_delta[0];
+        longest = std::max({longest, start, end});
+    }
+    return longest;
+}
+
 void FilterTrio::process(const float* left, const float* right, Outputs& out)
 {
     const FilterUnitFunction filter = get_filter_unit_function(type, subtype);

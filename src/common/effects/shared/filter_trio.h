@@ -18,6 +18,7 @@ public:
     void set_type(int new_type, int new_subtype);
     void set(int filter, float cutoff, float resonance, const TuningState&, bool retune = false);
     void set_correctly_tuned_combs(bool);
+    float longest_delay() const; // of combs in this block, in samples
     void process(const float* left, const float* right, Outputs&);
 
 private:
