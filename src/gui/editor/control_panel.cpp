@@ -1,13 +1,17 @@
 #include "gui/editor/control_panel.h"
 
+#include "common/effects/effect_types.h"
 #include "common/layout/image_ids.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/effect_label.h"
 #include "gui/controls/hswitch.h"
 #include "gui/controls/number_field.h"
+#include "gui/controls/ovrin_slider.h"
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vertical_label.h"
+#include "gui/controls/vu_meter.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/editor.h"
 #include "gui/editor/menus/menus.h"
@@ -25,6 +29,8 @@ ControlPanel::ControlPanel(OvrinGUIEditor& editor) : editor(editor)
 {
     setOpaque(true);
     setSize(editor.skin()->szx, editor.skin()->szy);
+    addModulationSources();
+    addEffectPanel();
     addWidgets();
     addParameters();
     addLabels();
@@ -49,16 +55,6 @@ void ControlPanel::mouseDown(const juce::MouseEvent& event)
         editor.openMenuAtMouse(settingsMenu(editor, false));
 }
 
-template <class T> T* ControlPanel::add(std::unique_ptr<T> component, juce::Rectangle<int> bounds)
-{
-    T* added = component.get();
-    added->setBounds(bounds);
-    addAndMakeVisible(*added);
-    components.push_back(std::move(component));
-    return added;
-}
-template ValueControl* ControlPanel::add(std::unique_ptr<ValueControl>, juce::Rectangle<int>);
-
 ControlPanel::Place ControlPanel::placeOf(const Connector& connector) const
 {
     const auto place = editor.skin()->findOrAddControl(connector);
@@ -69,6 +65,26 @@ ControlPanel::Place ControlPanel::placeOf(const Connector& connector) const
 static juce::Rectangle<int> bounds_of(const ControlPanel::Place& place)
 {
     return {place->x, place->y, place->w, place->h};
+}
+
+// Headings and meters between the sliders of the effect.
+void ControlPanel::addEffectPanel()
+{
+    const auto panel = placeOf(Connector::connectorByID("fx.param.panel"));
+    const int type = editor.synth.storage.get_patch().fx[editor.view.current_fx].type.value.i;
+    const auto* effect = effect_description(type);
+    if (!panel || !effect) return;
+    for (const auto& meter : effect->meters) {
+        const int kind =
+            meter.kind == EffectMeter::stereo_level ? COvrinVuMeter::stereo : COvrinVuMeter::gain_reduction;
+        fx_meters.push_back(add(std::make_unique<COvrinVuMeter>(kind),
+                                {panel->x + 6, panel->y - 14 + 10 * meter.row, 123, 13}));
+        fx_meters.back()->setSkin(editor.skin(), editor.bitmaps());
+    }
+    for (const auto& heading : effect->headings)
+        add(std::make_unique<CEffectLabel>(heading.text),
+            {panel->x + 5, panel->y - 11 + 10 * heading.row, 128, 12})
+            ->setSkin(editor.skin(), editor.bitmaps());
 }
 
 // ---- What stands for no parameter
@@ -160,6 +176,11 @@ void ControlPanel::addWidgets()
         };
     }
 
+    if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::vu_meter))) {
+        level = add(std::make_unique<COvrinVuMeter>(), bounds_of(place));
+        level->setSkin(editor.skin(), editor.bitmaps());
+    }
+
     const auto& skin = *editor.skin();
     if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::lfo_title))) {
         lfo_title = add(std::make_unique<CVerticalLabel>(getLatoAtSize(10, juce::Font::bold),
@@ -216,10 +237,17 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
     const int id = parameter.id;
     of_parameter[std::size_t(id)] = &control;
     control.parameter = id;
-    control.onBeginEdit = [&editor = editor, id] { editor.beginEdit(id); };
-    control.onEndEdit = [&editor = editor, id] { editor.endEdit(id); };
-    control.onChange = [&editor = editor, &control, &parameter, id] {
-        editor.setParameter(id, valueOf(parameter, control));
+    auto* slider = dynamic_cast<COvrinSlider*>(&control);
+    if (slider) sliders.push_back(slider);
+    control.onBeginEdit = [&editor = editor, id] {
+        if (!editor.editsDepthOf(id)) editor.beginEdit(id);
+    };
+    control.onEndEdit = [&editor = editor, &control] { editor.controlReleased(control); };
+    control.onChange = [&editor = editor, &control, &parameter, slider, id] {
+        if (slider && editor.editsDepthOf(id))
+            editor.moveDepth(*slider);
+        else
+            editor.moveParameter(id, valueOf(parameter, control), slider && slider->isSnapping());
     };
     control.onModifierClick = [&editor = editor, id](const juce::MouseEvent& event) {
         return editor.parameterClicked(id, event);
@@ -256,6 +284,7 @@ void ControlPanel::show(const Parameter& parameter)
     auto* control = controlOf(parameter.id);
     if (!control) return;
     control->setValue(shownValue(parameter));
+    if (auto* slider = dynamic_cast<COvrinSlider*>(control)) slider->setTempoSync(parameter.temposync);
     if (auto* button = dynamic_cast<CSwitchControl*>(control);
         button && parameter.control_type == ct_filter_subtype)
     {
@@ -273,6 +302,36 @@ void ControlPanel::show(const Parameter& parameter)
 void ControlPanel::showAll()
 {
     for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr) show(*parameter);
+    const SceneStorage& scene = editor.sceneStorage();
+    for (const Parameter* switch_ : {&scene.fm_switch, &scene.fb_config, &scene.f2_link_resonance})
+        showWhatDependsOn(*switch_);
+}
+
+void ControlPanel::showWhatDependsOn(const Parameter& parameter)
+{
+    const SceneStorage& scene = editor.sceneStorage();
+    const auto enable = [&](const Parameter& other, bool has_effect) {
+        if (auto* slider = dynamic_cast<COvrinSlider*>(controlOf(other.id))) slider->setDisabled(!has_effect);
+    };
+    switch (parameter.control_type) {
+    case ct_fm_routing:
+        enable(scene.fm_depth, scene.fm_switch.value.i != 0);
+        break;
+    case ct_filter_configuration: {
+        const int configuration = scene.fb_config.value.i;
+        enable(scene.feedback, configuration != fc_serial1);
+        enable(scene.pan2, configuration == fc_stereo || configuration == fc_wide);
+        break;
+    }
+    case ct_toggle_link_resonance:
+        enable(scene.filterunit[1].resonance, !scene.f2_link_resonance.value.b);
+        break;
+    case ct_scene_mode:
+        show(editor.synth.storage.get_patch().splitkey);
+        break;
+    default:
+        break;
+    }
 }
 
 // ---- Texts and pictures of the skin

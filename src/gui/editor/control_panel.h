@@ -13,7 +13,10 @@
 #include <unordered_map>
 #include <vector>
 
+class CModulationSourceButton;
 class CNumberField;
+class COvrinSlider;
+class COvrinVuMeter;
 class CSwitchControl;
 class CVerticalLabel;
 class OvrinGUIEditor;
@@ -36,6 +39,7 @@ public:
     // Brings a control up to date with its parameter, and displays that draw it.
     void show(const Parameter&);
     void showAll();
+    void showWhatDependsOn(const Parameter&);
 
     // A parameter's value as its control counts it, and back. Only where the scenes share the keys, they
     // differ.
@@ -45,7 +49,12 @@ public:
     void paint(juce::Graphics&) override;
     void mouseDown(const juce::MouseEvent&) override; // on the background
 
+    std::vector<COvrinSlider*> sliders;
+    std::array<CModulationSourceButton*, n_modsources> sources{}; // null: shares a button, or has none
+    std::vector<COvrinVuMeter*> fx_meters;                        // of the effect on show
+
     // What else follows the engine. Null where the skin hides it.
+    COvrinVuMeter* level = nullptr;
     CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
     CNumberField* polyphony = nullptr;
     CVerticalLabel* lfo_title = nullptr;
@@ -62,12 +71,15 @@ private:
     struct Maker;
     static const Maker makers[];
     std::unique_ptr<ValueControl> makeSlider(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeFilterMenu(const Wanted&) const;
     std::unique_ptr<ValueControl> makeChoice(const Wanted&) const;
     std::unique_ptr<ValueControl> makeSwitch(const Wanted&) const;
     std::unique_ptr<ValueControl> makeNumberField(const Wanted&) const;
     ValueControl* createSkinControl(const Wanted&);
 
     // ---- The window's parts, from below
+    void addModulationSources(); // modulation_display.cpp
+    void addEffectPanel();
     void addWidgets();
     void addParameters();
     void addLabels();
@@ -83,3 +95,12 @@ private:
     std::array<ValueControl*, n_total_params> of_parameter{};
     std::unordered_map<std::string, std::string> labels; // of the parameters on show, by UI identifier
 };
+
+template <class T> T* ControlPanel::add(std::unique_ptr<T> component, juce::Rectangle<int> bounds)
+{
+    T* added = component.get();
+    added->setBounds(bounds);
+    addAndMakeVisible(*added);
+    components.push_back(std::move(component));
+    return added;
+}

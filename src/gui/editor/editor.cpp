@@ -5,12 +5,14 @@
 #include "gui/controls/modulation_sources.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/info_window.h"
 #include "gui/editor/message_inbox.h"
 
 #include <algorithm>
 
 OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHost> owner)
     : synth(synth), host(std::move(owner)), inbox(std::make_unique<MessageInbox>(synth.storage.messages)),
+      info(std::make_unique<InfoWindow>(*this)),
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
@@ -163,6 +165,7 @@ void OvrinGUIEditor::rebuildControls()
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
     controls = std::make_unique<ControlPanel>(*this);
     addAndMakeVisible(*controls, 0);
+    info->setSkin(current_skin);
     refreshModulationDisplay();
 }
 

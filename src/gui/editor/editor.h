@@ -2,6 +2,7 @@
 
 #include "common/patch/records.h"
 #include "gui/controls/editor_services.h"
+#include "gui/controls/ovrin_slider.h"
 #include "gui/editor/editor_host.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/menu.h"
@@ -9,6 +10,7 @@
 #include "gui/window/view.h"
 #include "gui/window/window_zoom.h"
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <set>
@@ -16,8 +18,10 @@
 #include <utility>
 
 class ControlPanel;
+class InfoWindow;
 class MessageInbox;
 class OvrinSynthesizer;
+class ValueControl;
 
 // The window of the synthesizer: builds its controls from the skin, follows the engine 20 times a second and
 // hands on what the user does. The engine never calls it. UI thread only.
@@ -40,6 +44,8 @@ public:
     int oscillator() const { return view.current_osc[scene()]; }
     int modulator() const { return view.modsource_editor[scene()]; } // whose LFO is on show, as a source
     int modsource() const; // that the sliders show: the selected one, or the other one of its button
+    bool usesAlternate(int source) const { return uses_alternate[std::size_t(source)]; }
+    void useAlternate(int source, bool);
     bool isEditingModulation() const { return edits_modulation; }
     SceneStorage& sceneStorage() const;
     OscillatorStorage& oscillatorStorage() const;
@@ -49,7 +55,7 @@ public:
     void selectOscillator(int);
     void selectFxSlot(int);
     void selectModulator(int source); // for the panel of LFOs
-    void selectModsource(int source, bool edit_its_depths);
+    void modulationSourceClicked(int source, bool on_right_edge);
     void toggleModulationEditing();
     void requestRebuild(); // of the controls, as soon as nothing is open that belongs to one
     void writeViewState() const;
@@ -120,8 +126,11 @@ public:
 
     void runIdleCycle(); // follow_engine.cpp
 
-    // A click on a parameter's control that isn't a plain one: whether it was for the editor.
-    bool parameterClicked(int parameter, const juce::MouseEvent&);
+    // ---- For the controls of parameters
+    bool parameterClicked(int parameter, const juce::MouseEvent&); // not plainly. Whether it was for us
+    bool editsDepthOf(int parameter) const;                        // and not its value
+    void moveDepth(COvrinSlider&);
+    void controlReleased(const ValueControl&);
 
 private:
     void parentHierarchyChanged() override;
@@ -133,6 +142,7 @@ private:
     void restoreViewState();
     void followPatchRequest();
     void followStatus();
+    void followLevels();
     void showMessages();
 
     void rebuildControls();
@@ -140,6 +150,12 @@ private:
     void followModulator();
     void endOpenEdits();
     const Parameter& parameterAt(int id) const;
+    void showValue(const Parameter&);
+
+    // ---- Modulation (modulation_display.cpp)
+    COvrinSlider::Modulation modulationOf(int parameter) const;
+    void showModulationSources();
+    void name_macro(int source, const std::string&);
 
     // ---- Look (editor_look.cpp)
     bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);
@@ -153,10 +169,13 @@ private:
 
     std::unique_ptr<MessageInbox> inbox;
     std::unique_ptr<ControlPanel> controls; // below the overlays
+    std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
     std::unique_ptr<juce::Component> typein;
 
     bool edits_modulation = false;
+    std::array<bool, n_modsources> uses_alternate{};
+    int pointed_parameter = -1; // the mouse is over its slider
     bool rebuild_requested = false;
     bool is_attached = false; // to a window
     bool is_control_held = false;

@@ -1,10 +1,11 @@
 // What the controls ask of the editor.
 #include "common/storage/factory_configuration.h"
 #include "engine/synthesizer.h"
-#include "gui/controls/value_control.h"
+#include "gui/controls/menu_as_slider.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/editor.h"
+#include "gui/editor/info_window.h"
 #include "gui/editor/menus/menus.h"
 
 #include <algorithm>
@@ -23,6 +24,14 @@ void OvrinGUIEditor::endEdit(int parameter)
     if (open == open_edits.end()) return; // it has ended with the controls
     open_edits.erase(open);
     host->endEdit(parameter);
+}
+
+// What a click has set can be read for a moment longer; who dragged has read it.
+void OvrinGUIEditor::controlReleased(const ValueControl& control)
+{
+    const auto* slider = dynamic_cast<const COvrinSlider*>(&control);
+    if (!slider || slider->wasDragged()) info->hide();
+    editsDepthOf(control.parameter) ? projectChanged() : endEdit(control.parameter);
 }
 
 void OvrinGUIEditor::endOpenEdits()
@@ -50,9 +59,24 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
         synth.stop_scene(scene());
         requestRebuild();
     }
-    const auto* control = controls->controlOf(id);
-    if (control && !control->isBeingEdited()) controls->show(parameter);
-    if (parameter.control_type == ct_scene_mode) controls->show(synth.storage.get_patch().splitkey);
+    auto* control = controls->controlOf(id);
+    if (auto* slider = dynamic_cast<COvrinSlider*>(control); slider && slider->isBeingEdited())
+        slider->showSnappedValue(parameter.get_value_normalized());
+    else if (control && !control->isBeingEdited())
+        controls->show(parameter);
+    controls->showWhatDependsOn(parameter);
+    if (control && !needs_rebuild) showValue(parameter);
+}
+
+// Menus show theirs themselves.
+void OvrinGUIEditor::showValue(const Parameter& parameter)
+{
+    const auto* control = controls->controlOf(parameter.id);
+    if (dynamic_cast<const CMenuAsSlider*>(control)) return;
+    info->show({.label = "",
+                .value = synth.get_parameter_display(parameter.id),
+                .second = synth.get_parameter_display_alt(parameter.id)},
+               *control);
 }
 
 std::string OvrinGUIEditor::parameterText(int parameter) const
@@ -68,6 +92,7 @@ void OvrinGUIEditor::projectChanged()
 void OvrinGUIEditor::holdInfoWindow(bool held)
 {
     is_control_held = held;
+    info->hold(held);
 }
 
 // Clicks with the right button open the parameter's menu. A double click brings back its default; Control
@@ -100,28 +125,6 @@ bool OvrinGUIEditor::parameterClicked(int id, const juce::MouseEvent& event)
 }
 
 // ---- Modulation
-
-int OvrinGUIEditor::modsource() const
-{
-    return view.modsource;
-}
-
-void OvrinGUIEditor::toggleModulationEditing()
-{
-    edits_modulation = !edits_modulation;
-    refreshModulationDisplay();
-}
-
-void OvrinGUIEditor::selectModsource(int source, bool edit_its_depths)
-{
-    view.modsource = source;
-    edits_modulation = edit_its_depths;
-    refreshModulationDisplay();
-}
-
-void OvrinGUIEditor::highlightModSourcesOfParameter(int) {}
-void OvrinGUIEditor::clearModSourceHighlights() {}
-void OvrinGUIEditor::refreshModulationDisplay() {}
 
 void OvrinGUIEditor::swapMacros(int first, int second)
 {

@@ -2,8 +2,10 @@
 #include "engine/synthesizer.h"
 #include "gui/controls/number_field.h"
 #include "gui/controls/switch_control.h"
+#include "gui/controls/vu_meter.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/editor.h"
+#include "gui/editor/info_window.h"
 #include "gui/editor/message_inbox.h"
 
 void OvrinGUIEditor::runIdleCycle()
@@ -25,12 +27,19 @@ void OvrinGUIEditor::runIdleCycle()
     rebuildIfPossible();
 
     followStatus();
-    news.parameter_values.drain([&](int id, float) { controls->show(parameterAt(id)); });
+    followLevels();
+    showModulationSources();
+    info->tick();
+    const auto show = [&](int id) {
+        controls->show(parameterAt(id));
+        controls->showWhatDependsOn(parameterAt(id));
+    };
+    news.parameter_values.drain([&](int id, float) { show(id); });
     news.parameter_refresh.drain([&](int id) {
         if (id < 0)
             controls->showAll();
         else if (id < n_total_params)
-            controls->show(parameterAt(id));
+            show(id);
     });
 }
 
@@ -76,4 +85,14 @@ void OvrinGUIEditor::followStatus()
         controls->tuning->opensMenu = !is_tuned && !storage.tuning_bypassed; // there is nothing to switch
     }
     if (controls->polyphony) controls->polyphony->setPlayingVoices(synth.editor.voice_count);
+}
+
+void OvrinGUIEditor::followLevels()
+{
+    if (controls->level) controls->level->setLevels(synth.editor.vu_peak[0], synth.editor.vu_peak[1]);
+    const std::unique_lock lock(synth.storage.patch_mutex, std::try_to_lock); // while the effect stays
+    const Effect* effect = lock ? synth.effects[view.current_fx].running_effect() : nullptr;
+    if (!effect) return;
+    for (std::size_t i = 0; i < controls->fx_meters.size(); ++i)
+        controls->fx_meters[i]->setLevels(effect->meter_values[2 * i], effect->meter_values[2 * i + 1]);
 }

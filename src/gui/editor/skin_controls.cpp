@@ -2,7 +2,9 @@
 #include "common/parameters/filter_types.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/hswitch.h"
+#include "gui/controls/menu_as_slider.h"
 #include "gui/controls/number_field.h"
+#include "gui/controls/ovrin_slider.h"
 #include "gui/controls/switch_control.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/editor.h"
@@ -23,9 +25,9 @@ const ControlPanel::Maker ControlPanel::makers[] = {
     {"CHSwitch2", &ControlPanel::makeChoice},
     {"CSwitchControl", &ControlPanel::makeSwitch},
     {"CNumberField", &ControlPanel::makeNumberField},
-    {"COvrinSlider", nullptr}, // not yet
-    {"FilterSelector", nullptr},
-    {"CLFOGui", nullptr},
+    {"COvrinSlider", &ControlPanel::makeSlider},
+    {"FilterSelector", &ControlPanel::makeFilterMenu},
+    {"CLFOGui", nullptr}, // not yet
     {"COSCMenu", nullptr},
     {"CFXMenu", nullptr},
 };
@@ -41,7 +43,9 @@ ValueControl* ControlPanel::createSkinControl(const Wanted& wanted)
     auto control = maker->make ? (this->*maker->make)(wanted) : nullptr;
     if (!control) return nullptr;
     control->setSkin(editor.skin(), editor.bitmaps(), wanted.place);
-    auto* added = add(std::move(control), {place.x, place.y, place.w, place.h});
+    const auto own = control->getBounds();
+    auto* added =
+        add(std::move(control), own.isEmpty() ? juce::Rectangle(place.x, place.y, place.w, place.h) : own);
     if (wanted.parameter) followParameter(*added, *wanted.parameter);
     return added;
 }
@@ -65,4 +69,49 @@ std::unique_ptr<ValueControl> ControlPanel::makeNumberField(const Wanted& wanted
 {
     if (!wanted.parameter) return nullptr;
     return std::make_unique<CNumberField>(&editor.synth.storage);
+}
+
+// ---- Sliders, and menus for what has names
+
+static std::unique_ptr<CMenuAsSlider> make_menu(CMenuAsSlider::Look look, OvrinGUIEditor& editor,
+                                                const Parameter& parameter)
+{
+    auto menu = std::make_unique<CMenuAsSlider>(look, editor, &editor.synth.storage);
+    menu->range = {parameter.min_value.i, parameter.max_value.i};
+    menu->label = parameter.get_label();
+    const auto* names = dynamic_cast<const ParameterDiscreteIndexRemapper*>(parameter.user_data);
+    if (names && names->has_total_order())
+        for (const auto& [value, name] : names->total_order()) menu->order.push_back(value);
+    return menu;
+}
+
+std::unique_ptr<ValueControl> ControlPanel::makeFilterMenu(const Wanted& wanted) const
+{
+    if (!wanted.parameter) return nullptr;
+    auto menu = make_menu(CMenuAsSlider::filter, editor, *wanted.parameter);
+    const auto& place = *wanted.place;
+    menu->setBounds(place.x, place.y, place.w, place.h);
+    return menu;
+}
+
+std::unique_ptr<ValueControl> ControlPanel::makeSlider(const Wanted& wanted) const
+{
+    if (!wanted.parameter) return nullptr;
+    const Parameter& parameter = *wanted.parameter;
+    const juce::Point place(wanted.place->x, wanted.place->y + 10 * parameter.pos_y_offset);
+    if (parameter.is_discrete_menu()) {
+        auto menu = make_menu(CMenuAsSlider::plate, editor, parameter);
+        menu->setTopLeftPosition(place.translated(2, 4));
+        menu->setDeactivated(parameter.is_deactivated());
+        return menu;
+    }
+    auto slider = std::make_unique<COvrinSlider>(wanted.style, editor, &editor.synth.storage);
+    slider->placeAt(place);
+    slider->label = [&parameter] { return parameter.get_label(); };
+    slider->isBipolar = [&parameter] { return parameter.is_bipolar(); };
+    slider->isDeactivated = [&parameter] { return parameter.is_deactivated(); };
+    slider->move_rate = parameter.move_rate;
+    if (parameter.value_kind != ValueKind::floating)
+        slider->steps = parameter.max_value.i - parameter.min_value.i;
+    return slider;
 }

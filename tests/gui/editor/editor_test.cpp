@@ -27,6 +27,14 @@ public:
     }
 };
 
+bool is_same(const juce::Image& a, const juce::Image& b, juce::Rectangle<int> area)
+{
+    for (int y = area.getY(); y < area.getBottom(); ++y)
+        for (int x = area.getX(); x < area.getRight(); ++x)
+            if (a.getPixelAt(x, y) != b.getPixelAt(x, y)) return false;
+    return true;
+}
+
 struct Editor : Test
 {
     std::string heard;
@@ -94,4 +102,42 @@ TEST_F(Editor, ComesBackAsItWas)
     EXPECT_EQ(editor->view.current_fx, n_fx_slots - 1);
     EXPECT_EQ(editor->modsource(), ms_lfo1);
     EXPECT_EQ(editor->view.mseg_time_edit_mode[1][11], 0);
+}
+
+TEST_F(Editor, RoutesASourceWithItsDepth)
+{
+    const int cutoff = patch.scene[0].filterunit[0].cutoff.id;
+    click(30 + 74, 449); // LFO 2 of the voice
+    EXPECT_EQ(editor->modsource(), ms_lfo1 + 1);
+    EXPECT_EQ(editor->modulator(), ms_lfo1 + 1);
+    click(30 + 74, 449); // and again: its depths
+    ASSERT_TRUE(editor->isEditingModulation());
+
+    heard.clear();
+    mouse.press(380, 223);
+    mouse.drag(440, 223);
+    keep_picture(*editor, "depth");
+    mouse.release(440, 223);
+    EXPECT_TRUE(synth.modulation.is_modulated(cutoff, ms_lfo1 + 1));
+    EXPECT_EQ(patch.scene[0].filterunit[0].cutoff.get_value_normalized(),
+              patch.scene[0].filterunit[0].cutoff.get_default_value_normalized());
+    EXPECT_EQ(heard, "changed; ");
+}
+
+// Whatever moves them: a controller, the host, or the user's macro.
+TEST_F(Editor, FollowsTheEngine)
+{
+    const Parameter& volume = patch.volume;
+    const auto before = picture_of(*editor);
+    synth.set_parameter01(volume.id, 0.2f, true);
+    editor->runIdleCycle();
+    EXPECT_FALSE(is_same(before, picture_of(*editor), {755, 25, 140, 25}));
+    EXPECT_TRUE(is_same(before, picture_of(*editor), {0, 0, 755, 569}));
+
+    click(5, 418);
+    mouse.press(5, 418); // the first macro's bar
+    mouse.drag(5 + 93, 418);
+    mouse.release(5 + 93, 418);
+    EXPECT_NEAR(synth.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
+    EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
 }

@@ -1,0 +1,189 @@
+// Which source moves what: on the sliders and on the buttons of the sources.
+#include "common/storage/user_defaults.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/modulation_source_button.h"
+#include "gui/controls/modulation_sources.h"
+#include "gui/controls/ovrin_slider.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/editor.h"
+#include "gui/editor/info_window.h"
+#include "gui/editor/menus/menus.h"
+
+#include <algorithm>
+#include <cstring>
+
+void ControlPanel::addModulationSources()
+{
+    const auto panel = placeOf(Ovrin::Skin::Connector::connectorByID("controls.modulation.panel"));
+    if (!panel) return;
+    for (int source = 1; source < n_modsources; ++source) {
+        const auto place = modulation_source_place(source);
+        if (place.isEmpty()) continue;
+        auto* button = add(std::make_unique<CModulationSourceButton>(source, editor, &editor.synth.storage),
+                           place.translated(panel->x, panel->y));
+        sources[std::size_t(source)] = button;
+        button->setSkin(editor.skin(), editor.bitmaps());
+        const int alternate = alternate_source(source);
+        button->setLabels(is_macro(source)
+                              ? editor.synth.storage.get_patch().custom_controller_label[source - ms_macro1]
+                              : editor.modulatorName(source, true),
+                          alternate ? editor.modulatorName(alternate, true) : "");
+        button->useAlternate(editor.usesAlternate(source));
+
+        button->onClick = [&editor = editor, source](bool on_right_edge) {
+            editor.modulationSourceClicked(source, on_right_edge);
+        };
+        button->onModifierClick = [&editor = editor, source](const juce::MouseEvent& event) {
+            if (event.mods.isMiddleButtonDown())
+                editor.toggleModulationEditing();
+            else if (event.mods.isRightButtonDown())
+                editor.openMenuAtMouse(modulationSourceMenu(editor, source));
+            return event.mods.isMiddleButtonDown() || event.mods.isRightButtonDown();
+        };
+        if (!is_macro(source)) continue;
+        const int id = Instrument::first_macro_id + source - ms_macro1;
+        button->onBeginEdit = [&editor = editor, id] { editor.beginEdit(id); };
+        button->onEndEdit = [&editor = editor, id] { editor.endEdit(id); };
+        button->onChange = [&editor = editor, button, id] { editor.setParameter(id, button->getValue()); };
+    }
+}
+
+// ---- Choosing
+
+int OvrinGUIEditor::modsource() const
+{
+    return usesAlternate(view.modsource) ? alternate_source(view.modsource) : view.modsource;
+}
+
+void OvrinGUIEditor::useAlternate(int source, bool use)
+{
+    uses_alternate[std::size_t(source)] = use;
+    if (auto* button = controls->sources[std::size_t(source)]) button->useAlternate(use);
+    refreshModulationDisplay();
+}
+
+// A click selects the source, the next ones begin and end editing its depths. The right edge of an LFO only
+// shows that LFO.
+void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
+{
+    if (!on_right_edge || !is_lfo(source)) {
+        if (source == view.modsource) edits_modulation = !edits_modulation;
+        view.modsource = source;
+    }
+    selectModulator(source);
+    refreshModulationDisplay();
+}
+
+void OvrinGUIEditor::toggleModulationEditing()
+{
+    if (!controls->sources[ms_lfo1]) return; // the skin has none to choose from
+    edits_modulation = !edits_modulation;
+    info->hide();
+    refreshModulationDisplay();
+}
+
+// ---- Showing
+
+void OvrinGUIEditor::refreshModulationDisplay()
+{
+    {
+        const std::lock_guard lock(synth.storage.engine_mutex);
+        for (COvrinSlider* slider : controls->sliders) slider->setModulation(modulationOf(slider->parameter));
+    }
+    showModulationSources();
+}
+
+COvrinSlider::Modulation OvrinGUIEditor::modulationOf(int parameter) const
+{
+    const int source = modsource();
+    const ModulationMatrix& matrix = synth.modulation;
+    if (!matrix.is_valid_modulation(parameter, source)) return {};
+    return {.depth = matrix.get_modulation_depth01(parameter, source),
+            .is_present = matrix.is_param_modulated(parameter),
+            .is_selected = matrix.is_modulated(parameter, source),
+            .is_two_sided = matrix.is_bipolar_modsource(source),
+            .is_edited = edits_modulation};
+}
+
+void OvrinGUIEditor::showModulationSources()
+{
+    using Button = CModulationSourceButton;
+    std::array<Button::State, n_modsources> states;
+    {
+        const std::lock_guard lock(synth.storage.engine_mutex);
+        for (int source = 1; source < n_modsources; ++source) {
+            const auto* button = controls->sources[std::size_t(source)];
+            if (!button) continue;
+            const int shown = button->shownSource();
+            states[std::size_t(source)] = {
+                .selection = source != view.modsource ? Button::not_selected
+                             : edits_modulation       ? Button::armed
+                                                      : Button::selected,
+                .is_used = synth.modulation.is_modsource_used(shown),
+                .is_on_show = source == modulator(),
+                .is_pointed_at =
+                    pointed_parameter >= 0 && synth.modulation.is_modulated(pointed_parameter, shown),
+                .is_bipolar = is_macro(source) && synth.modulation.is_bipolar_modsource(source)};
+        }
+    }
+    for (int source = 1; source < n_modsources; ++source)
+        if (auto* button = controls->sources[std::size_t(source)]) {
+            button->setState(states[std::size_t(source)]);
+            if (is_macro(source) && !button->isBeingEdited())
+                button->setValue(synth.get_parameter01(Instrument::first_macro_id + source - ms_macro1));
+        }
+}
+
+void OvrinGUIEditor::highlightModSourcesOfParameter(int parameter)
+{
+    pointed_parameter = parameter;
+    showModulationSources();
+}
+
+void OvrinGUIEditor::clearModSourceHighlights()
+{
+    highlightModSourcesOfParameter(-1);
+}
+
+// ---- Editing depths
+
+bool OvrinGUIEditor::editsDepthOf(int parameter) const
+{
+    return edits_modulation && synth.modulation.is_valid_modulation(parameter, modsource());
+}
+
+void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
+{
+    const int id = slider.parameter, source = modsource();
+    const Parameter& parameter = parameterAt(id);
+    const float wanted = slider.getModValue();
+    synth.modulation.set_modulation_depth01(
+        id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
+    slider.setModulation(modulationOf(id));
+    name_macro(source, parameter.get_label());
+
+    const auto lock = std::lock_guard(synth.storage.patch_mutex);
+    ModulationDisplayInfo reach;
+    CParameterTooltip::Texts texts{.label = modulatorName(source, false) + " -> " + parameter.get_label()};
+    texts.value = parameter.get_modulation_display_text(synth.modulation.get_modulation_depth(id, source),
+                                                        synth.modulation.is_bipolar_modsource(source),
+                                                        Parameter::ModulationText::range, &reach);
+    if (!reach.value.empty()) texts.modulation = reach;
+    texts.shows_modulated_values = UserDefaults::get_int(synth.storage, "modWindowShowsValues", 0);
+    info->show(std::move(texts), slider);
+}
+
+// One that has no name yet is called after the first parameter that it moves.
+void OvrinGUIEditor::name_macro(int source, const std::string& name)
+{
+    if (!is_macro(source)) return;
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    auto& label = synth.storage.get_patch().custom_controller_label[source - ms_macro1];
+    if (std::strcmp(label, "-") != 0) return;
+    const std::string whole_letters =
+        juce::String::fromUTF8(name.data(), int(name.size())).substring(0, 15).toStdString();
+    if (whole_letters.size() < sizeof label)
+        std::memcpy(label, whole_letters.c_str(), whole_letters.size() + 1);
+    controls->sources[std::size_t(source)]->setLabels(label);
+    parameter_names_changed = true; // hosts list macros by their names
+}
