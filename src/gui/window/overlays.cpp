@@ -52,7 +52,7 @@ public:
 
     void paint(juce::Graphics& graphics) override
     {
-        graphics.fillAll(overlays.colour("editor.overlay.background"));
+        graphics.fillAll(overlays.colour("editor.overlay.background")); // shines through some skins' borders
         graphics.fillAll(overlays.colour("dialog.border"));
         graphics.setColour(overlays.colour("dialog.titlebar.background"));
         graphics.fillRect(getLocalBounds().withHeight(bar));

@@ -236,6 +236,7 @@ private:
     void handleAsyncUpdate() override
     {
         if (!window || !frame) return;
+        const IPtr<View> alive(this); // whatever the host does meanwhile
         ViewRect wanted(0, 0, size().x, size().y);
         host_has_resized = false;
         const bool agreed = frame->resizeView(this, &wanted) == kResultTrue;
