@@ -35,7 +35,7 @@ public:
     int streaming_revision = current_revision; // of the patch last read
     bool correctly_tuned_comb_filter = true;
     bool sines_have_character = true;               // older ones never went through that filter
-    bool custom_editor_open[n_scenes][n_lfos] = {}; // of the LFOs; never saved
+    bool custom_editor_open[n_scenes][n_oscs] = {}; // of the oscillators; never saved
     SharedWord<int> hardclip_mode_global = 1;       // 1 at +18 dBFS, 2 at 0 dBFS, anything else off
     SharedWord<int> hardclip_mode_scene[n_scenes] = {1, 1};
     PerformanceState performance;

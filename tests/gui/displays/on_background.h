@@ -5,18 +5,23 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-// Controls as they stand in the window, in rows below each other: for pictures to look at.
+// Controls as they stand in the window, in rows of so many: for pictures to look at.
 class OnBackground : public juce::Component
 {
 public:
-    OnBackground(const DefaultLook& look, juce::Rectangle<int> place) : look(look), place(place) {}
+    OnBackground(const DefaultLook& look, juce::Rectangle<int> place, int columns = 1)
+        : look(look), place(place), columns(columns)
+    {
+    }
 
     void add(juce::Component& control)
     {
-        const int row = getNumChildComponents();
-        control.setBounds(place.withPosition(0, row * (place.getHeight() + gap)));
+        const int count = getNumChildComponents();
+        const int x = count % columns * (place.getWidth() + gap),
+                  y = count / columns * (place.getHeight() + gap);
+        control.setBounds(place.withPosition(x, y));
         addAndMakeVisible(control);
-        setSize(place.getWidth(), (row + 1) * (place.getHeight() + gap));
+        setSize(std::max(getWidth(), control.getRight()), control.getBottom());
     }
     void paint(juce::Graphics& g) override
     {
@@ -29,4 +34,5 @@ private:
     static constexpr int gap = 4;
     const DefaultLook& look;
     juce::Rectangle<int> place;
+    int columns;
 };

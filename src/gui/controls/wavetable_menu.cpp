@@ -1,0 +1,125 @@
+#include "gui/controls/wavetable_menu.h"
+
+#include "common/base/text.h"
+#include "common/storage/file_list.h"
+#include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+namespace
+{
+constexpr int rows_per_column = 32;
+
+// The submenus of the folders. A choice is looked up in the list as it is by then.
+class Folders
+{
+public:
+    Folders(OvrinStorage& storage, OscillatorStorage& osc)
+        : storage(storage), osc(osc), list(storage.wt_list())
+    {
+    }
+
+    void add_to(Menu& menu) const
+    {
+        bool separates = false;
+        int position = 0;
+        for (const int index : list->category_ordering) {
+            const PatchCategory& category = list->category[index];
+            separates |= position == list->first_thirdparty_category || position == list->first_user_category;
+            ++position;
+            if (!category.is_root || category.number_of_patches_in_category_and_children == 0) continue;
+            if (std::exchange(separates, false)) menu.add_separator();
+            add_folder(menu, index);
+        }
+    }
+
+private:
+    // True when the oscillator's wavetable lies in it.
+    bool add_folder(Menu& parent, int index) const
+    {
+        const PatchCategory& category = list->category[index];
+        Menu& menu = parent.add_submenu(category.name.substr(category.name.rfind('\\') + 1));
+        menu.rows_per_column = rows_per_column;
+        for (const int i : list->ordering) {
+            const PatchListEntry& entry = list->entries[i];
+            if (entry.category != index) continue;
+            const bool is_played = i == osc.wt.current_id;
+            menu.add(entry.name,
+                     [&storage = storage, &osc = osc, path = entry.path] {
+                         if (const int id = storage.wt_list()->find(path); id >= 0) osc.wt.request.load(id);
+                     })
+                .ticked = is_played;
+            menu.ticked |= is_played;
+        }
+        for (const PatchCategory& child : category.children)
+            if (child.number_of_patches_in_category_and_children > 0)
+                menu.ticked |= add_folder(menu, child.internal_id);
+        return menu.ticked;
+    }
+
+    OvrinStorage& storage;
+    OscillatorStorage& osc;
+    std::shared_ptr<const FileList> list;
+};
+
+std::string export_name(const OvrinStorage& storage, int scene, int index)
+{
+    return storage.get_patch().name + "_osc" + std::to_string(index + 1) + "_scene" +
+           (scene == 0 ? "A" : "B");
+}
+}
+
+Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, int index,
+                    juce::Component& display)
+{
+    OscillatorStorage& osc = storage.get_patch().scene[scene].osc[index];
+    Menu menu;
+    Folders(storage, osc).add_to(menu);
+    const auto add = [&](const char* text, std::function<void()> action) {
+        menu.add(toSentenceCaseForMenu(text), std::move(action));
+    };
+
+    menu.add_separator();
+    const juce::Component::SafePointer<juce::Component> shown(&display);
+    add("Change Wavetable Display Name...", [&editor, &storage, &osc, shown] {
+        editor.promptForText(osc.wavetable_display_name,
+                             "Enter a custom wavetable display name:", "Wavetable Display Name",
+                             [&editor, &storage, &osc, shown](const std::string& text) {
+                                 {
+                                     const std::lock_guard looking(storage.patch_mutex);
+                                     copy_text(osc.wavetable_display_name, text);
+                                 }
+                                 if (shown) shown->repaint();
+                                 editor.projectChanged();
+                             });
+    });
+    add("Refresh Wavetable List", [&storage] { storage.refresh_wavetable_list(); });
+
+    menu.add_separator();
+    // The window may be closed before a file is chosen, and its controls made anew.
+    const juce::Component::SafePointer<juce::Component> window(display.getTopLevelComponent());
+    add("Load Wavetable from File...", [&osc, window] {
+        PlatformDialogs::promptFileOpen(
+            "", "", "",
+            [&osc, window](const std::string& path) {
+                if (window) osc.wt.request.load(path);
+            },
+            false);
+    });
+    add("Save Wavetable to File...", [&storage, &osc, scene, index] {
+        storage.export_wavetable_wav(export_name(storage, scene, index), osc.wt);
+    });
+    add("Open Exported Wavetables Folder...", [&editor, &storage] {
+        const std::string folder = combine_path(storage.user_data_path, "Exported Wavetables");
+        std::error_code ignored; // then there is nothing to open
+        std::filesystem::create_directories(platform::path_from_utf8(folder), ignored);
+        editor.openUrl(folder);
+    });
+
+    if (const std::string help = editor.helpUrl("wavetables"); !help.empty()) {
+        menu.add_separator();
+        menu.add("[?] Wavetables", [&editor, help] { editor.openUrl(help); });
+    }
+    return menu;
+}
