@@ -2,6 +2,9 @@
 
 #include "common/dsp/lanes.h"
 
+#include <algorithm>
+#include <iterator>
+
 // What members share, in double precision and for both channels at once. Nothing here calls a library
 // function.
 
@@ -57,6 +60,13 @@ inline d2 arcsine(d2 x)
     return select(is_large, half_pi - 2. * angle, angle) | (x & d2(-0.));
 }
 
+// sin(x^2) / x: steeper than the sine, with a softer crest. For |x| up to the root of half_pi.
+constexpr double root_of_half_pi = 1.2533141373155001;
+inline d2 sine_of_square(d2 x)
+{
+    return sine_of_quarter(x * x) / select(x == d2(0.), 1., x);
+}
+
 inline double sine(double x)
 {
     return sine(d2(x)).first();
@@ -77,6 +87,33 @@ inline d2 with_sign_of(d2 size, d2 sign)
 {
     return abs(size) | (sign & d2(-0.));
 }
+
+// Away from zero to the next multiple of step.
+inline d2 to_grid(d2 x, double step)
+{
+    const d2 rounder = 0x1p52;
+    const d2 steps = abs(x) / step, nearest = steps + rounder - rounder;
+    return with_sign_of((nearest + (d2(1.) & (nearest < steps))) * step, x);
+}
+
+// The gain of a compressor. It goes to a target in steps that shrink with the root of `speed`, and back to 1
+// in steps that shrink with its square; `speed` itself moves towards the pace.
+struct GainComputer
+{
+    d2 speed = 10000., gain = 1.;
+
+    d2 follow(d2 exceeds, d2 target, d2 pace)
+    {
+        const d2 slowness = select(exceeds, sqrt(speed), speed * speed);
+        gain += (select(exceeds, target, 1.) - gain) / slowness;
+        speed = max(pace / speed + speed - 1., 0.7072); // lower ones overshoot more and more
+        return gain;
+    }
+    d2 compress(d2 level, d2 threshold, d2 pace)
+    {
+        return follow(level > threshold, max(threshold / level, threshold), pace);
+    }
+};
 
 // Two copies of a stage that take turns from frame to frame.
 template <class Stage> class EvenOdd
@@ -114,6 +151,7 @@ public:
         part = limited - whole;
         weight = 1 / (limited > 1 ? limited : 1);
     }
+    void clear() { std::fill(std::begin(frames), std::end(frames), 0.); }
     d2 step(d2 x)
     {
         position = position > 0 ? position - 1 : longest;

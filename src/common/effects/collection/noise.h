@@ -36,17 +36,29 @@ inline std::uint32_t xorshift32_step(std::uint32_t& state)
     return state ^= state << 5;
 }
 
+// What a division of the square leaves, in 32 bits. A few of them in a row make a counter look random.
+inline std::int32_t rest_of_square(std::int32_t t, std::int32_t divisor)
+{
+    return std::int32_t(std::uint32_t(t) * std::uint32_t(t)) % divisor;
+}
+
 // A trace of noise, up to 1.6e-15.
 inline double next_residue(std::int32_t& counter)
 {
-    const auto squared = [](std::int32_t t) { return std::int32_t(std::uint32_t(t) * std::uint32_t(t)); };
     counter = counter % 1700021 + 1;
-    std::int32_t t = squared(counter) % 170003;
-    t = squared(t) % 17011;
-    t = squared(t) % 1709;
-    t = squared(t) % 173;
-    t = squared(t) % 17;
+    std::int32_t t = rest_of_square(counter, 170003);
+    t = rest_of_square(t, 17011);
+    t = rest_of_square(t, 1709);
+    t = rest_of_square(t, 173);
+    t = rest_of_square(t, 17);
     return t * 1e-8 * 1e-8;
+}
+
+// 0 to 32767 for each channel.
+inline d2 rand15_of_both()
+{
+    const int left = rand15();
+    return {double(left), double(rand15())};
 }
 
 inline d2 below(d2 x, double limit)
@@ -93,8 +105,7 @@ class RandDither
 public:
     d2 dither(d2 y)
     {
-        const int left = rand15();
-        const d2 now = d2(left, rand15()) * (1. / 2.5352238292040035e30) * dither_scale(y);
+        const d2 now = rand15_of_both() * (1. / 2.5352238292040035e30) * dither_scale(y);
         const d2 shaped = y + now - previous;
         previous = now;
         return shaped;

@@ -24,13 +24,13 @@ public:
         d2 x = in * (root + inverse) * 0.5;
 
         turn_of_three = turn_of_three < 2 ? turn_of_three + 1 : 0;
-        Computer& first = firsts[turn_of_three];
+        GainComputer& first = firsts[turn_of_three];
         x = limit(x, first, first_ceiling, speed);
         makeup = square(first.gain) + smooth1;
         smooth1 = (1. - makeup_before) * square(first.gain) + first.gain * makeup_before;
 
         turn_of_two = !turn_of_two;
-        Computer& second = seconds[turn_of_two];
+        GainComputer& second = seconds[turn_of_two];
         x = limit(x, second, second_ceiling, speed);
         const d2 even = square(seconds[0].gain); // on odd samples too
         makeup += smooth2 + even;
@@ -47,14 +47,9 @@ public:
     };
 
 private:
-    struct Computer
-    {
-        d2 speed = 10000., gain = 1.;
-    };
-
     static d2 square(d2 x) { return x * x; }
 
-    d2 limit(d2 x, Computer& computer, d2& ceiling, d2 speed) const
+    d2 limit(d2 x, GainComputer& computer, d2& ceiling, d2 speed) const
     {
         const d2 exceeds = abs(x) > ceiling;
         const d2 pulled = with_sign_of(abs(x) * hold + (1. - hold) * threshold, x);
@@ -62,18 +57,14 @@ private:
         const d2 share = threshold / size;
         const d2 target = select(share < size, threshold, share);
 
-        const d2 v = computer.speed;
-        const d2 slowness = select(exceeds, sqrt(abs(v)), v * v);
-        computer.gain += (select(exceeds, target, 1.) - computer.gain) / slowness;
-
         ceiling = select(exceeds, size, threshold);
         x = select(exceeds, pulled, x);
-        computer.speed = (abs(x * speed) + sqrt(max(speed, 0.))) / v + v - 1.;
+        computer.follow(exceeds, target, abs(x * speed) + sqrt(max(speed, 0.)));
         return x;
     }
 
     d2 threshold = 1.01, hold = 0., speed_scale = 0., wet = 1.;
-    Computer firsts[3], seconds[2];
+    GainComputer firsts[3], seconds[2];
     int turn_of_three = 2;
     bool turn_of_two = false;
     d2 first_ceiling = 1., second_ceiling = 1.;

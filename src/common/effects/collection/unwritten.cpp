@@ -6,42 +6,6 @@
 // clang-format off
 
 //
-// More dynamics, and noises
-//
-
-const DataSheet collection::jasterel{"Jasterel"};
-
-const DataSheet collection::brennow{"Brennow"};
-
-const DataSheet collection::solvanne{"Solvanne"};
-
-const DataSheet collection::ekrandi{"Ekrandi"};
-
-const DataSheet collection::ovrin{"Ovrin"};
-
-const DataSheet collection::drennic{"Drennic"};
-
-const DataSheet collection::marrowin{"Marrowin"};
-
-const DataSheet collection::zimbrel{"Zimbrel"};
-
-const DataSheet collection::amberlune{"Amberlune"};
-
-//
-// Lo-fi
-//
-
-const DataSheet collection::splenn{"Splenn"};
-
-const DataSheet collection::lomtrin{"Lomtrin"};
-
-const DataSheet collection::nattrel{"Nattrel"};
-
-const DataSheet collection::ombrix{"Ombrix"};
-
-const DataSheet collection::fennic{"Fennic"};
-
-//
 // Saturation
 //
 

@@ -1,0 +1,86 @@
+#include "common/effects/collection/registry.h"
+
+using namespace collection;
+
+// Blurs how the signal moves: in each of up to four stages the last step gives way to the mean of the last
+// ones, up to twenty.
+class Lomtrin : public ReplacingFill, public RandDither
+{
+public:
+    explicit Lomtrin(double strength = 1) : strength(strength) {}
+
+    void set(const Settings& s)
+    {
+        const double steps = 1. + 19. * s[amount] * s[amount];
+        whole_steps = int(steps);
+        part_of_step = steps - whole_steps;
+        weight = 1 / steps;
+
+        const double active = 4. * s[mix];
+        for (int i = 0; i < 4; ++i) stages[i].share = strength * std::clamp(active - i, 0., 1.);
+    }
+
+    d2 step(d2 x)
+    {
+        for (Stage& stage : stages) {
+            if (stage.share == 0) break;
+            const d2* inputs = stage.remember(x);
+            const d2 first = blend(inputs[whole_steps], inputs[whole_steps + 1], part_of_step);
+            const d2 mean_step = (x - first) * weight;
+            x = blend(x, inputs[1] + mean_step, stage.share);
+        }
+        return x;
+    }
+
+    enum
+    {
+        amount,
+        mix
+    };
+
+private:
+    struct Stage
+    {
+        static constexpr int length = 22;
+
+        double share = 0;
+        d2 history[2 * length] = {}; // written twice, so that no reader has to wrap around
+        int position = 0;
+
+        const d2* remember(d2 x) // the latest first
+        {
+            position = position > 0 ? position - 1 : length - 1;
+            history[position] = history[position + length] = x;
+            return history + position;
+        }
+    };
+
+    double strength;
+    int whole_steps = 1;
+    double part_of_step = 0, weight = 1;
+    Stage stages[4];
+};
+
+// The same at half the strength.
+class Nattrel : public Lomtrin
+{
+public:
+    Nattrel() : Lomtrin(0.5) {}
+};
+
+const DataSheet collection::lomtrin{
+    "Lomtrin",
+    {
+        {"Amount", 0.064f, percent},
+        {"Mix", 1, percent},
+    },
+    member<Lomtrin>,
+};
+const DataSheet collection::nattrel{
+    "Nattrel",
+    {
+        {"Amount", 0.064f, percent},
+        {"Mix", 1, percent},
+    },
+    member<Nattrel>,
+};
