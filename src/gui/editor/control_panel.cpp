@@ -5,8 +5,9 @@
 #include "common/parameters/filter_types.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
-#include "gui/controls/effect_label.h"
 #include "gui/controls/hswitch.h"
+#include "gui/controls/lfo_display.h"
+#include "gui/controls/modulation_source_button.h"
 #include "gui/controls/number_field.h"
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/switch_control.h"
@@ -34,6 +35,8 @@ ControlPanel::ControlPanel(OvrinGUIEditor& editor) : editor(editor)
     addWidgets();
     addParameters();
     addLabels();
+    midi_learn.setSkin(editor.skin(), editor.bitmaps());
+    addChildComponent(midi_learn);
     showAll();
 }
 
@@ -161,7 +164,10 @@ void ControlPanel::addWidgets()
     }
     tuning = widget<CSwitchControl>(Connector::tuning_status);
     if (tuning) {
-        tuning->onChange = [&editor = editor] { editor.synth.storage.toggle_tuning_bypass(); };
+        tuning->onChange = [&editor = editor] {
+            editor.synth.storage.toggle_tuning_bypass();
+            editor.requestRebuild(); // texts change
+        };
         tuning->onModifierClick = [&editor = editor](const juce::MouseEvent&) {
             editor.openMenuAtMouse(tuningMenu(editor, true));
             return true;
@@ -169,7 +175,6 @@ void ControlPanel::addWidgets()
     }
     mseg_button = widget<CSwitchControl>(Connector::mseg_editor_button);
     if (mseg_button) {
-        mseg_button->setVisible(editor.lfoStorage(editor.modulator()).shape.value.i == ls_mseg);
         mseg_button->setValue(editor.isMsegEditorOpen());
         mseg_button->onChange = [&editor = editor, button = mseg_button] {
             button->isOn() ? editor.showMsegEditor() : editor.closeMsegEditor();
@@ -186,7 +191,6 @@ void ControlPanel::addWidgets()
         lfo_title = add(std::make_unique<CVerticalLabel>(getLatoAtSize(10, juce::Font::bold),
                                                          skin.getColor("lfo.title.text")),
                         bounds_of(place));
-        lfo_title->setText(editor.modulatorName(editor.modulator(), true));
     }
     if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::fx_preset_name)))
         fx_preset_name =
@@ -249,10 +253,11 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
         else
             editor.moveParameter(id, valueOf(parameter, control), slider && slider->isSnapping());
     };
-    control.onModifierClick = [&editor = editor, id](const juce::MouseEvent& event) {
-        return editor.parameterClicked(id, event);
+    control.onModifierClick = [&editor = editor, &control](const juce::MouseEvent& event) {
+        return editor.parameterClicked(control, event);
     };
     if (parameter.control_type == ct_polyphony_limit) polyphony = dynamic_cast<CNumberField*>(&control);
+    if (parameter.control_type == ct_lfo_shape) lfo_display = dynamic_cast<CLFOGui*>(&control);
 }
 
 // The switch for the scenes' mode lists both splits before "Dual".
@@ -281,6 +286,7 @@ float ControlPanel::valueOf(const Parameter& parameter, const ValueControl& cont
 
 void ControlPanel::show(const Parameter& parameter)
 {
+    if (lfo_display) lfo_display->refreshIfShowsParameter(parameter.id);
     auto* control = controlOf(parameter.id);
     if (!control) return;
     control->setValue(shownValue(parameter));
@@ -303,7 +309,8 @@ void ControlPanel::showAll()
 {
     for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr) show(*parameter);
     const SceneStorage& scene = editor.sceneStorage();
-    for (const Parameter* switch_ : {&scene.fm_switch, &scene.fb_config, &scene.f2_link_resonance})
+    for (const Parameter* switch_ :
+         {&scene.fm_switch, &scene.fb_config, &scene.f2_link_resonance, &scene.lfo[0].shape})
         showWhatDependsOn(*switch_);
 }
 
@@ -326,12 +333,33 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
     case ct_toggle_link_resonance:
         enable(scene.filterunit[1].resonance, !scene.f2_link_resonance.value.b);
         break;
+    case ct_lfo_shape:
+        showModulatorNames();
+        break;
     case ct_scene_mode:
         show(editor.synth.storage.get_patch().splitkey);
         break;
     default:
         break;
     }
+}
+
+// They change with the LFOs' shapes, and so do texts of their controls.
+void ControlPanel::showModulatorNames()
+{
+    const int modulator = editor.modulator();
+    if (lfo_title) lfo_title->setText(editor.modulatorName(modulator, true));
+    if (mseg_button) mseg_button->setVisible(editor.lfoStorage(modulator).shape.value.i == ls_mseg);
+    for (int source = ms_lfo1; source <= ms_slfo6; ++source)
+        if (auto* button = sources[std::size_t(source)])
+            button->setLabels(editor.modulatorName(source, true));
+    for (auto* slider : sliders) slider->repaint();
+}
+
+void ControlPanel::showMidiLearn(const juce::Component* control)
+{
+    midi_learn.setVisible(control != nullptr);
+    if (control) midi_learn.setBounds(control->getBounds());
 }
 
 // ---- Texts and pictures of the skin

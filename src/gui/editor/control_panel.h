@@ -2,6 +2,7 @@
 
 #include "common/layout/connectors.h"
 #include "common/patch/records.h"
+#include "gui/controls/effect_label.h"
 #include "gui/skin/skin.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -13,6 +14,7 @@
 #include <unordered_map>
 #include <vector>
 
+class CLFOGui;
 class CModulationSourceButton;
 class CNumberField;
 class COvrinSlider;
@@ -40,6 +42,8 @@ public:
     void show(const Parameter&);
     void showAll();
     void showWhatDependsOn(const Parameter&);
+    void showModulatorNames();
+    void showMidiLearn(const juce::Component* control); // that waits for a controller; null: none does
 
     // A parameter's value as its control counts it, and back. Only where the scenes share the keys, they
     // differ.
@@ -58,6 +62,7 @@ public:
     CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
     CNumberField* polyphony = nullptr;
     CVerticalLabel* lfo_title = nullptr;
+    CLFOGui* lfo_display = nullptr;
     TextLabel* fx_preset_name = nullptr;
 
 private:
@@ -75,6 +80,7 @@ private:
     std::unique_ptr<ValueControl> makeChoice(const Wanted&) const;
     std::unique_ptr<ValueControl> makeSwitch(const Wanted&) const;
     std::unique_ptr<ValueControl> makeNumberField(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeLfoDisplay(const Wanted&) const;
     ValueControl* createSkinControl(const Wanted&);
 
     // ---- The window's parts, from below
@@ -92,6 +98,7 @@ private:
 
     OvrinGUIEditor& editor;
     std::vector<std::unique_ptr<juce::Component>> components;
+    CMidiLearnOverlay midi_learn;
     std::array<ValueControl*, n_total_params> of_parameter{};
     std::unordered_map<std::string, std::string> labels; // of the parameters on show, by UI identifier
 };

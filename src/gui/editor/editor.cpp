@@ -64,7 +64,8 @@ void OvrinGUIEditor::restoreViewState()
     const std::lock_guard lock(synth.storage.patch_mutex);
     const DawExtraState& state = synth.daw_extra_state();
     if (!state.populated) return;
-    if (state.editor.instanceZoomFactor > 0) zoom_factor = float(state.editor.instanceZoomFactor);
+    if (state.editor.instanceZoomFactor > 0)
+        zoom_factor = float(std::clamp(state.editor.instanceZoomFactor, limits.minimumZoom, 500));
 
     const auto modes = view.mseg_time_edit_mode;
     view = state.editor;

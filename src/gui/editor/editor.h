@@ -127,7 +127,7 @@ public:
     void runIdleCycle(); // follow_engine.cpp
 
     // ---- For the controls of parameters
-    bool parameterClicked(int parameter, const juce::MouseEvent&); // not plainly. Whether it was for us
+    bool parameterClicked(ValueControl&, const juce::MouseEvent&); // not plainly. Whether it was for us
     bool editsDepthOf(int parameter) const;                        // and not its value
     void moveDepth(COvrinSlider&);
     void controlReleased(const ValueControl&);
@@ -143,6 +143,7 @@ private:
     void followPatchRequest();
     void followStatus();
     void followLevels();
+    void followMidiLearn();
     void showMessages();
 
     void rebuildControls();
@@ -150,6 +151,7 @@ private:
     void followModulator();
     void endOpenEdits();
     const Parameter& parameterAt(int id) const;
+    float defaultOf(const Parameter&, bool as_key) const;
     void showValue(const Parameter&);
 
     // ---- Modulation (modulation_display.cpp)

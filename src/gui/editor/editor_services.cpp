@@ -1,6 +1,7 @@
 // What the controls ask of the editor.
 #include "common/storage/factory_configuration.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/hswitch.h"
 #include "gui/controls/menu_as_slider.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
@@ -65,7 +66,7 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     else if (control && !control->isBeingEdited())
         controls->show(parameter);
     controls->showWhatDependsOn(parameter);
-    if (control && !needs_rebuild) showValue(parameter);
+    if (control && control->isBeingEdited() && !needs_rebuild) showValue(parameter);
 }
 
 // Menus show theirs themselves.
@@ -95,33 +96,53 @@ void OvrinGUIEditor::holdInfoWindow(bool held)
     info->hold(held);
 }
 
-// Clicks with the right button open the parameter's menu. A double click brings back its default; Control
-// leaves a channel of the mixer alone.
-bool OvrinGUIEditor::parameterClicked(int id, const juce::MouseEvent& event)
+// Clicks with the right button open menus. A double click brings back the default, or takes the depth away
+// that is being edited. Control leaves only this channel of the mixer muted, or alone.
+bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEvent& event)
 {
+    const int id = control.parameter;
     const Parameter& parameter = parameterAt(id);
     if (event.mods.isMiddleButtonDown()) {
         toggleModulationEditing();
         return true;
     }
     if (event.mods.isRightButtonDown()) {
-        openMenuAtMouse(parameterMenu(*this, id));
+        const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
+        const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);
+        if (scenes && parameter.control_type == ct_scene_select)
+            openMenuAtMouse(sceneMenu(*this, (scenes->columns > 1 ? at.x : at.y) >= 0.5f));
+        else
+            openMenuAtMouse(parameterMenu(*this, id));
         return true;
     }
     if (event.getNumberOfClicks() == 2) {
-        edit(id, parameter.get_default_value_normalized());
+        if (editsDepthOf(id)) {
+            synth.modulation.clear_modulation(id, modsource());
+            refreshModulationDisplay();
+            projectChanged();
+        }
+        else
+            edit(id, defaultOf(parameter, event.mods.isAltDown()));
         return true;
     }
-    if (event.mods.isCtrlDown() &&
-        (parameter.control_type == ct_toggle_mute || parameter.control_type == ct_toggle_solo))
-    {
-        for (const auto& channel : sceneStorage().mixer)
-            for (const Parameter* button : {&channel.mute, &channel.solo})
-                if (button->control_type == parameter.control_type && button->value.b != (button->id == id))
-                    edit(button->id, button->id == id);
-        return true;
-    }
-    return false;
+    const bool is_of_mixer =
+        parameter.control_type == ct_toggle_mute || parameter.control_type == ct_toggle_solo;
+    if (!event.mods.isCtrlDown() || !is_of_mixer) return false;
+    for (const auto& channel : sceneStorage().mixer)
+        for (const Parameter* button : {&channel.mute, &channel.solo})
+            if (button->control_type == parameter.control_type && button->value.b != (button->id == id))
+                edit(button->id, button->id == id);
+    return true;
+}
+
+// A cutoff that is wide enough to be played may go to the key that filters follow from.
+float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
+{
+    const bool is_cutoff = parameter.control_type == ct_frequency_audible_extendable ||
+                           parameter.control_type == ct_frequency_audible_very_low;
+    if (is_cutoff && (as_key || parameter.extend_range))
+        return parameter.value_to_normalized(float(sceneStorage().ktrkroot.value.i - 69));
+    return parameter.get_default_value_normalized();
 }
 
 // ---- Modulation
@@ -140,9 +161,8 @@ void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& sli
 
 // ---- Modulators
 
-void OvrinGUIEditor::handleLfoShapeChange(int before, int now)
+void OvrinGUIEditor::handleLfoShapeChange(int, int)
 {
-    if (before != now) requestRebuild();
     followModulator();
 }
 

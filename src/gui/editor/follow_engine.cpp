@@ -1,5 +1,7 @@
 // What the engine changed by itself since the last look comes on show: 20 times a second.
 #include "engine/synthesizer.h"
+#include "gui/controls/lfo_display.h"
+#include "gui/controls/modulation_source_button.h"
 #include "gui/controls/number_field.h"
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vu_meter.h"
@@ -18,7 +20,7 @@ void OvrinGUIEditor::runIdleCycle()
     EditorSync& news = synth.editor;
     if (news.raw_load_applied.exchange(false)) {
         restoreViewState();
-        zoomChanged(true);
+        setZoom(zoom_factor);
         rebuild_requested = true;
     }
     followPatchRequest();
@@ -28,6 +30,7 @@ void OvrinGUIEditor::runIdleCycle()
 
     followStatus();
     followLevels();
+    followMidiLearn();
     showModulationSources();
     info->tick();
     const auto show = [&](int id) {
@@ -84,6 +87,11 @@ void OvrinGUIEditor::followStatus()
         controls->tuning->setValue(is_tuned);
         controls->tuning->opensMenu = !is_tuned && !storage.tuning_bypassed; // there is nothing to switch
     }
+    if (controls->lfo_display) {
+        controls->lfo_display->setTimeSignature(synth.editor.time_sig_numerator,
+                                                synth.editor.time_sig_denominator);
+        controls->lfo_display->refreshIfTempoSynced();
+    }
     if (controls->polyphony) controls->polyphony->setPlayingVoices(synth.editor.voice_count);
 }
 
@@ -95,4 +103,13 @@ void OvrinGUIEditor::followLevels()
     if (!effect) return;
     for (std::size_t i = 0; i < controls->fx_meters.size(); ++i)
         controls->fx_meters[i]->setLevels(effect->meter_values[2 * i], effect->meter_values[2 * i + 1]);
+}
+
+void OvrinGUIEditor::followMidiLearn()
+{
+    const int parameter = synth.editor.learn_param, macro = synth.editor.learn_macro;
+    const juce::Component* waiting = nullptr;
+    if (parameter >= 0) waiting = controls->controlOf(parameter);
+    if (macro >= 0) waiting = controls->sources[std::size_t(ms_macro1 + macro)];
+    controls->showMidiLearn(waiting);
 }

@@ -2,6 +2,7 @@
 #include "common/parameters/filter_types.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/hswitch.h"
+#include "gui/controls/lfo_display.h"
 #include "gui/controls/menu_as_slider.h"
 #include "gui/controls/number_field.h"
 #include "gui/controls/ovrin_slider.h"
@@ -27,8 +28,8 @@ const ControlPanel::Maker ControlPanel::makers[] = {
     {"CNumberField", &ControlPanel::makeNumberField},
     {"COvrinSlider", &ControlPanel::makeSlider},
     {"FilterSelector", &ControlPanel::makeFilterMenu},
-    {"CLFOGui", nullptr}, // not yet
-    {"COSCMenu", nullptr},
+    {"CLFOGui", &ControlPanel::makeLfoDisplay},
+    {"COSCMenu", nullptr}, // not yet
     {"CFXMenu", nullptr},
 };
 
@@ -69,6 +70,14 @@ std::unique_ptr<ValueControl> ControlPanel::makeNumberField(const Wanted& wanted
 {
     if (!wanted.parameter) return nullptr;
     return std::make_unique<CNumberField>(&editor.synth.storage);
+}
+
+std::unique_ptr<ValueControl> ControlPanel::makeLfoDisplay(const Wanted& wanted) const
+{
+    const Parameter* parameter = wanted.parameter;
+    if (!parameter || parameter->control_group != ControlGroup::lfo) return nullptr;
+    return std::make_unique<CLFOGui>(editor, editor.synth.storage, editor.scene(),
+                                     parameter->control_group_entry - ms_lfo1);
 }
 
 // ---- Sliders, and menus for what has names

@@ -141,3 +141,16 @@ TEST_F(Editor, FollowsTheEngine)
     EXPECT_NEAR(synth.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
     EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
 }
+
+// A patch that uses much, at the zooms that people choose.
+TEST_F(Editor, DrawsAWholePatch)
+{
+    synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    synth.apply_requests();
+    synth.process();
+    editor->runIdleCycle();
+    EXPECT_EQ(patch.name, "Glass Choir");
+    EXPECT_TRUE(patch.scene[0].osc[0].plays_wavetable());
+    for (int percent : {100, 150, 200})
+        keep_picture(*editor, "patch " + std::to_string(percent), float(percent) / 100.f);
+}
