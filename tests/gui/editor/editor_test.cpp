@@ -154,3 +154,38 @@ TEST_F(Editor, DrawsAWholePatch)
     for (int percent : {100, 150, 200})
         keep_picture(*editor, "patch " + std::to_string(percent), float(percent) / 100.f);
 }
+
+TEST_F(Editor, TellsWhatTheInstanceHasToSay)
+{
+    synth.storage.messages.show_info("The scale has no notes.", "Tuning");
+    bool is_answered = false;
+    synth.storage.messages.ask("Replace it?", "Store", [&](bool yes) { is_answered = yes; });
+    editor->runIdleCycle();
+    EXPECT_TRUE(editor->overlays().isQuestionOpen());
+    editor->overlays().closeQuestion();
+    editor->runIdleCycle();
+    keep_picture(*editor, "question");
+    ASSERT_TRUE(editor->overlays().isQuestionOpen());
+    EXPECT_FALSE(is_answered);
+}
+
+// Nobody plays: the patch can't come.
+TEST_F(Editor, WarnsOfAPatchThatDoesNotLoad)
+{
+    synth.set_processing(true);
+    editor->requestPatch(3);
+    for (int cycle = 0; cycle < 200; ++cycle) editor->runIdleCycle();
+    EXPECT_FALSE(editor->overlays().isQuestionOpen());
+    editor->runIdleCycle();
+    EXPECT_TRUE(editor->overlays().isQuestionOpen());
+}
+
+TEST_F(Editor, KeepsADamagedSkinAway)
+{
+    SkinCatalog::Entry lost;
+    lost.root = "/nowhere/", lost.name = "lost.ovrin-skin/";
+    editor->setupSkinFromEntry(lost);
+    EXPECT_TRUE(editor->overlays().isQuestionOpen());
+    EXPECT_EQ(editor->skin()->displayName, "Ovrin Classic");
+    keep_picture(*editor, "no skin");
+}
