@@ -80,13 +80,15 @@ void WindowThread::use_project()
 
 void WindowThread::choose_patch()
 {
-    switch (dice.below(4)) {
+    switch (dice.below(5)) {
     case 0:
         return synth.jog_patch(dice.one_in(2), dice.one_in(2));
     case 1:
         return synth.jog_category(dice.one_in(2));
     case 2:
         return synth.select_random_patch();
+    case 3:
+        return synth.save_patch();
     default:
         return synth.request_patch(dice.below(100));
     }
