@@ -45,10 +45,6 @@ Menu midiSettingsMenu(OvrinGUIEditor&)
 {
     return {};
 }
-Menu lfoPresetsMenu(OvrinGUIEditor&)
-{
-    return {};
-}
 Menu effectSettingsMenu(OvrinGUIEditor&, int)
 {
     return {};

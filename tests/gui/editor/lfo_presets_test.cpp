@@ -1,0 +1,65 @@
+#include "../../support/temporary_folder.h"
+#include "../support/messages.h"
+#include "common/storage/modulator_presets.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/editor.h"
+#include "gui/editor/menus/menus.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+std::string texts(const Menu& menu, const std::string& indent = "")
+{
+    std::string text;
+    for (const Menu& entry : menu.entries)
+        text += indent + (entry.separator ? "-" : entry.text) + "\n" + texts(entry, indent + "  ");
+    return text;
+}
+}
+
+TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
+{
+    struct : InstrumentOwner
+    {
+        int values = 0;
+        bool send_parameter_automation(int, float) override { return ++values; }
+    } host;
+    const TemporaryFolder folder;
+    ModulatorPresetLibrary::clearScanCache();
+    OvrinSynthesizer synth(&host, {.data = FACTORY_DATA, .user = folder.path().string()});
+    OvrinGUIEditor editor(synth);
+    auto& lfos = synth.storage.get_patch().scene[0].lfo;
+    lfos[0].shape.value.i = ls_envelope;
+    lfos[0].attack.value.f = 1.5f;
+    ModulatorPresetLibrary::savePresetFile("Bow & Arrow", synth.storage, 0, 0);
+    folder.write("Modulator Presets/Envelope/Long/Tide.modpreset", "");
+
+    Menu menu = lfoPresetsMenu(editor);
+    EXPECT_EQ(texts(menu), R"([?] LFO Presets
+-
+Save envelope as...
+-
+Envelope
+  Long
+    Tide
+  -
+  Bow & Arrow
+-
+Rescan presets
+)");
+
+    // It goes to the LFO that was on show, and the host hears of it.
+    lfos[0].shape.value.i = ls_sine;
+    lfos[0].attack.value.f = 0.f;
+    editor.selectModulator(ms_lfo1 + 1);
+    host.values = 0;
+    std::next(menu.entries.begin(), 4)->entries.back().action();
+    EXPECT_EQ(lfos[0].shape.value.i, ls_envelope);
+    EXPECT_EQ(lfos[0].attack.value.f, 1.5f);
+    EXPECT_EQ(host.values, 13);
+    ModulatorPresetLibrary::clearScanCache();
+    handle_messages();
+}
