@@ -188,6 +188,7 @@ void CLFOGui::mouseDown(const juce::MouseEvent& event)
     const int pressed = shape_at(event.position);
     if (pressed < 0) return;
     if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggle_envelope_editor();
+    editor.holdInfoWindow(true); // and with it these controls, although another shape asks for new ones
     if (beginEdit()) choose(pressed);
 }
 
@@ -200,7 +201,9 @@ void CLFOGui::mouseDrag(const juce::MouseEvent& event)
 
 void CLFOGui::mouseUp(const juce::MouseEvent&)
 {
-    if (isBeingEdited()) endEdit();
+    if (!isBeingEdited()) return;
+    editor.holdInfoWindow(false);
+    endEdit();
 }
 
 void CLFOGui::mouseMove(const juce::MouseEvent& event)

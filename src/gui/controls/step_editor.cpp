@@ -93,6 +93,8 @@ int StepEditor::grid(const juce::ModifierKeys& keys) const
 
 void StepEditor::mouseDown(const juce::MouseEvent& event)
 {
+    if (event.mods.isMiddleButtonDown())
+        return getParentComponent()->mouseDown(event.getEventRelativeTo(getParentComponent()));
     const auto at = event.position;
     const auto buttons = event.mods.withOnlyMouseButtons();
     drag_start = drag_end = at;
@@ -117,6 +119,7 @@ void StepEditor::mouseDown(const juce::MouseEvent& event)
         drag = Drag::loop_start;
     else if (loop_handle(true).contains(at))
         drag = Drag::loop_end;
+    if (drag != Drag::none) editor.holdInfoWindow(true);
 }
 
 void StepEditor::mouseDrag(const juce::MouseEvent& event)
@@ -148,6 +151,7 @@ void StepEditor::mouseUp(const juce::MouseEvent& event)
     if (done == Drag::triggers) finish_triggers();
     if (done == Drag::line || done == Drag::steps) cursor.release(event, drag_end);
     repaint();
+    editor.holdInfoWindow(false);
     editor.projectChanged();
 }
 

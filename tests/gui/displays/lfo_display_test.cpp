@@ -126,7 +126,7 @@ TEST_F(LfoDisplay, ChoosesShapes)
     mouse.release(100, 25);
     EXPECT_EQ(lfo.shape.value.i, ls_saw);
     EXPECT_EQ(editor.take_calls(),
-              "begin " + id + "; refresh; shape 0 1; refresh; shape 1 3; end " + id + "; ");
+              "hold; begin " + id + "; refresh; shape 0 1; refresh; shape 1 3; let go; end " + id + "; ");
 
     mouse.turn_wheel(10, 10, 1.f); // beyond the first one
     EXPECT_EQ(lfo.shape.value.i, ls_sine);
@@ -193,7 +193,11 @@ TEST_F(LfoDisplay, LooksLikeTheDesign)
         look.dress(*all.back(), "lfo.shape");
         window.add(*all.back());
     }
+    Mouse over_chosen(*all[ls_sine]), over_other(*all[ls_triangle]);
+    over_chosen.move(10, 10);
+    over_other.move(10, 70);
     keep_picture(window, "LFO display");
+    keep_picture(window, "LFO display at 100 %", 1.f);
 
     // The wave is there: ink in the middle of the chart.
     const auto image = picture_of(*all[ls_sine]);

@@ -81,7 +81,13 @@ TEST(OscillatorDisplay, ShowsEveryType)
     alias.set_int(0, 17);
     for (int i = 0; i < 16; ++i) alias.slot.extra.values[i] = (i % 3 == 2 ? -1.f : 1.f) / float(i + 1);
     Mouse(*displays[ot_alias]).click(10, 95);
+    Mouse over_arrow(*displays[ot_wavetable]), over_name(*displays[ot_window]),
+        over_button(*displays[ot_alias]);
+    over_arrow.move(5, 90);
+    over_name.move(70, 90);
+    over_button.move(10, 95);
     keep_picture(window, "oscillator display");
+    keep_picture(window, "oscillator display at 100 %", 1.f);
 }
 
 TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
@@ -184,7 +190,7 @@ TEST(AdditiveEditor, SetsHarmonics)
     EXPECT_NEAR(values[4], 0.f, 0.01f);
     EXPECT_EQ(values[5], 1.f);
     EXPECT_EQ(player.slot.extra.count, 16); // else patches would lose them
-    EXPECT_EQ(editor.take_calls(), "changed; ");
+    EXPECT_EQ(editor.take_calls(), "hold; let go; changed; ");
     mouse.double_click(x_of(5), upper);
     EXPECT_EQ(values[5], 0.f);
     mouse.turn_wheel(x_of(5), middle, -50.f / 256.f, juce::ModifierKeys::shiftModifier);
