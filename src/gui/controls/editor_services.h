@@ -7,6 +7,8 @@ namespace juce
 {
 class Component;
 }
+struct EffectSetting;
+class TiXmlElement;
 
 // What controls and overlays ask of the editor around them. They know nothing else of it, so that tests can
 // give them a fake. Parameters go by their id in the patch, modulation sources by their number, scenes and
@@ -43,7 +45,11 @@ public:
     virtual void showMsegEditor() = 0; // of the modulator on show
     virtual void closeMsegEditor() = 0;
 
-    // ---- Effects and patches
+    // ---- Types with their settings, as a whole: they come with the next block
+    virtual void requestOscillator(int type, const TiXmlElement& settings) = 0; // the one on show
+    virtual void requestEffect(int slot, const EffectSetting&) = 0;
+
+    // ---- Effects
     enum FxMove
     {
         swapFx = 1,
@@ -51,8 +57,14 @@ public:
         moveFx = 3
     };
     virtual void moveFxSlot(int source, int target, FxMove) = 0;
+    virtual void selectFxSlot(int slot) = 0; // whose controls are on show
     virtual void showFxSettingsMenu(int scene) = 0;
-    virtual void requestPatch(int index) = 0; // of the storage's list; warns if it doesn't come
+
+    // ---- Patches, by their place in the storage's list. Whoever asks for one is warned if it doesn't come.
+    virtual int currentPatch() const = 0;    // -1: not in the list
+    virtual int currentCategory() const = 0; // -1: in none
+    virtual void requestPatch(int index) = 0;
+    virtual void openPatchFile() = 0; // that the user chooses
 
     // ---- Texts and pages
     using TextTaker = std::function<void(const std::string&)>;

@@ -53,7 +53,6 @@ public:
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
 
     void selectOscillator(int);
-    void selectFxSlot(int);
     void selectModulator(int source); // for the panel of LFOs
     void modulationSourceClicked(int source, bool on_right_edge);
     void toggleModulationEditing();
@@ -106,9 +105,15 @@ public:
     bool isMsegEditorOpen() const override;
     void showMsegEditor() override;
     void closeMsegEditor() override;
+    void requestOscillator(int type, const TiXmlElement& settings) override;
+    void requestEffect(int slot, const EffectSetting&) override;
     void moveFxSlot(int source, int target, FxMove) override;
+    void selectFxSlot(int slot) override;
     void showFxSettingsMenu(int scene) override;
+    int currentPatch() const override;
+    int currentCategory() const override;
     void requestPatch(int index) override;
+    void openPatchFile() override;
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        TextTaker) override;
     std::string helpUrl(const std::string& key) const override;
@@ -173,7 +178,7 @@ private:
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
-    std::unique_ptr<juce::Component> typein;
+    std::unique_ptr<juce::Component> typein, about_box;
 
     bool edits_modulation = false;
     std::array<bool, n_modsources> uses_alternate{};

@@ -1,6 +1,7 @@
 // What the controls ask of the editor.
 #include "common/storage/factory_configuration.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/about_box.h"
 #include "gui/controls/hswitch.h"
 #include "gui/controls/menu_as_slider.h"
 #include "gui/editor/control_panel.h"
@@ -178,7 +179,26 @@ void OvrinGUIEditor::closeMsegEditor()
     panels->dismissOverlays(msegEditorOverlay);
 }
 
-// ---- Effects and patches
+// ---- Oscillators, effects and patches
+
+void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
+{
+    OscillatorStorage& osc = oscillatorStorage();
+    {
+        const std::lock_guard lock(synth.storage.patch_mutex); // both in the same block
+        osc.pending_type = type;
+        osc.pending_settings = &settings;
+    }
+    synth.apply_requests();
+    projectChanged();
+}
+
+void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
+{
+    synth.effects[slot].request(setting);
+    synth.apply_requests();
+    projectChanged();
+}
 
 void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
@@ -192,6 +212,26 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 void OvrinGUIEditor::showFxSettingsMenu(int scene)
 {
     openMenuAtMouse(effectSettingsMenu(*this, scene));
+}
+
+int OvrinGUIEditor::currentPatch() const
+{
+    return synth.current_patch();
+}
+
+int OvrinGUIEditor::currentCategory() const
+{
+    return synth.current_category();
+}
+
+void OvrinGUIEditor::openPatchFile()
+{
+    PlatformDialogs::promptFileOpen(
+        "", ".fxp", "Ovrin FXP Files",
+        [editor = juce::Component::SafePointer(this)](const std::string& path) {
+            if (editor) editor->synth.request_patch_file(path);
+        },
+        false);
 }
 
 void OvrinGUIEditor::requestPatch(int index)
@@ -220,5 +260,21 @@ void OvrinGUIEditor::openUrl(const std::string& url)
     PlatformDialogs::openUrl(url);
 }
 
-void OvrinGUIEditor::showAboutBox(int) {}
-void OvrinGUIEditor::dismissAboutBox() {}
+void OvrinGUIEditor::showAboutBox(int grid)
+{
+    dismissAboutBox();
+    if (grid > 0)
+        about_box = std::make_unique<CGridOverlay>(*this, grid);
+    else
+        about_box = std::make_unique<CAboutBox>(*this, synth.storage, synth.host_name(), skin(), bitmaps());
+    about_box->setBounds(0, 0, skin()->szx, skin()->szy);
+    addAndMakeVisible(*about_box);
+}
+
+void OvrinGUIEditor::dismissAboutBox()
+{
+    if (!about_box) return;
+    about_box->setVisible(false);
+    juce::MessageManager::callAsync(
+        [gone = std::shared_ptr<juce::Component>(std::move(about_box))] {}); // it may be calling
+}

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "common/base/numbers.h"
+#include "common/base/xml.h"
+#include "common/effects/effect_slot.h"
 #include "gui/controls/editor_services.h"
 
 #include <string>
@@ -14,6 +16,7 @@ public:
     std::string value_text = "440.00 Hz"; // of every parameter
     std::string typed_text = "typed";     // the answer to every question
     bool mseg_editor_open = false;
+    int current_patch = -1, current_category = -1;
 
     std::string take_calls() { return std::exchange(calls, {}); }
 
@@ -35,8 +38,20 @@ public:
     bool isMsegEditorOpen() const override { return mseg_editor_open; }
     void showMsegEditor() override { note("open envelope editor"); }
     void closeMsegEditor() override { note("close envelope editor"); }
+    void requestOscillator(int type, const TiXmlElement& settings) override
+    {
+        note("oscillator", type, xml::text_attribute(settings, "name"));
+    }
+    void requestEffect(int slot, const EffectSetting& setting) override
+    {
+        note("effect", slot, setting.type);
+    }
     void moveFxSlot(int source, int target, FxMove move) override { note("fx", source, target, int(move)); }
     void showFxSettingsMenu(int scene) override { note("fx settings", scene); }
+    void selectFxSlot(int slot) override { note("select fx", slot); }
+    int currentPatch() const override { return current_patch; }
+    int currentCategory() const override { return current_category; }
+    void openPatchFile() override { note("open patch file"); }
     void requestPatch(int index) override { note("patch", index); }
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        TextTaker take) override

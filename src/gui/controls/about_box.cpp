@@ -1,0 +1,223 @@
+#include "gui/controls/about_box.h"
+
+#include "common/base/version.h"
+#include "common/layout/image_ids.h"
+#include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
+#include "gui/window/fonts.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr int line_height = 16, line_step = 15;
+constexpr int label_width = 76, value_width = 500;
+constexpr int icon_size = 36, icon_step = 56, icons = 5;
+
+// From the right. Those whose address this build doesn't know are left out.
+const std::array<const char*, icons> icon_targets = {program_chat, "https://www.gnu.org/licenses/gpl-3.0.txt",
+                                                     "https://developer.apple.com/documentation/audiounit",
+                                                     "https://www.steinberg.net/technology/",
+                                                     program_source_code};
+
+constexpr const char* credits[] = {
+    "Copyright 2026 by the authors of Ovrin, under the GNU GPL version 3",
+    "VST is a trademark of Steinberg Media Technologies GmbH, registered in Europe and other countries",
+    "Audio Units is a trademark of Apple Inc.",
+    "JUCE, under the GNU GPL version 3",
+    "VST 3 interfaces, under the GNU GPL version 3",
+    "TinyXML, under the zlib licence",
+    "libsamplerate, under the 2-clause BSD licence",
+    "Lato, under the SIL Open Font License 1.1",
+#if !JUCE_WINDOWS
+    "FreeType, under the FreeType License",
+    "Fontconfig, under the MIT licence",
+#endif
+};
+
+std::string system_text()
+{
+    const bool is_windows = juce::SystemStats::getOperatingSystemType() & juce::SystemStats::Windows;
+    const std::string processor = juce::SystemStats::getCpuModel().toStdString();
+    return std::string(is_windows ? "Windows" : "Linux") + " 64-bit VST3 on " +
+           (processor.empty() ? "x86" : processor);
+}
+}
+
+// ---- Links
+
+COvrinHyperlink::COvrinHyperlink(Text text, std::function<void()> on_click)
+    : text(std::move(text)), icon{}, on_click(std::move(on_click))
+{
+}
+
+COvrinHyperlink::COvrinHyperlink(Icon icon, std::function<void()> on_click)
+    : text{}, icon(icon), on_click(std::move(on_click))
+{
+}
+
+void COvrinHyperlink::paint(juce::Graphics& g)
+{
+    const bool is_hovered = isMouseOver(true);
+    if (icon.sheet) {
+        const juce::Point offset(icon.left, is_hovered ? getHeight() : 0);
+        return icon.sheet->draw(g, getLocalBounds().toFloat(), offset.toFloat());
+    }
+    g.setColour(is_hovered ? text.hover_colour : text.colour);
+    g.setFont(text.font);
+    g.drawText(drawable_text(text.text), getLocalBounds(), juce::Justification::centredLeft, true);
+}
+
+void COvrinHyperlink::mouseUp(const juce::MouseEvent&)
+{
+    const auto call = on_click; // this may go
+    call();
+}
+
+// ---- The box
+
+struct CAboutBox::Row
+{
+    std::string label, value;
+    std::string target = {}; // that a click opens, if any
+};
+
+CAboutBox::CAboutBox(EditorServices& editor, const OvrinStorage& storage, const std::string& host_name,
+                     std::shared_ptr<const Ovrin::UI::Skin> used_skin,
+                     std::shared_ptr<const OvrinBitmaps> images)
+    : editor(editor), skin(std::move(used_skin)), bitmaps(std::move(images))
+{
+    setSize(skin->szx, skin->szy);
+    // From below. Empty rows are gaps.
+    std::vector<Row> rows = {{"Plugin:", storage.installed_path},
+                             {"Factory Data:", storage.data_path, storage.data_path},
+                             {"User Data:", storage.user_data_path, storage.user_data_path},
+                             {},
+                             {"System:", system_text()},
+                             {"Build Info:", program_build},
+                             {"Version:", program_version}};
+    if (host_name != "Unknown") rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
+    add_rows(20, rows);
+    for (const Row& row : rows)
+        if (!row.label.empty()) version_info += row.label + "\t" + row.value + "\n";
+    add_link({"Copy Version Info", getLatoAtSize(11, juce::Font::bold), skin->getColor("about.page.link"),
+              skin->getColor("about.page.hover.link")},
+             20, getHeight() - 36 - line_step * int(rows.size()), 100,
+             [info = version_info] { juce::SystemClipboard::copyTextToClipboard(drawable_text(info)); });
+    add_rows(getWidth() - 280, {{"Current Skin:", skin->displayName, skin->root + skin->name},
+                                {"Skin Author:", skin->author, skin->authorURL}});
+    add_icons();
+    add_credits();
+}
+
+void CAboutBox::add_rows(int x, const std::vector<Row>& rows)
+{
+    int y = getHeight() - 35;
+    const int width = std::min(value_width, getWidth() - x - label_width);
+    for (const auto& [label, value, target] : rows) {
+        lines.push_back({{x, y, label_width, line_height},
+                         label,
+                         getLatoAtSize(11, juce::Font::bold),
+                         skin->getColor("about.page.column.text")});
+        if (target.empty())
+            lines.push_back({{x + label_width, y, width, line_height},
+                             value,
+                             infoTextFont(),
+                             skin->getColor("about.page.text")});
+        else
+            add_link({value, infoTextFont(), skin->getColor("about.page.link"),
+                      skin->getColor("about.page.hover.link")},
+                     x + label_width, y, width, opens(target));
+        y -= line_step;
+    }
+}
+
+// As wide as its text: beside it, a click closes the box.
+void CAboutBox::add_link(COvrinHyperlink::Text text, int x, int y, int width, std::function<void()> on_click)
+{
+    const int text_width = int(std::ceil(text.font.getStringWidthFloat(drawable_text(text.text)))) + 1;
+    auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(std::move(text), std::move(on_click)));
+    link->setBounds(x, y, std::min(width, text_width), line_height);
+    addAndMakeVisible(*link);
+}
+
+void CAboutBox::add_icons()
+{
+    auto* sheet = bitmaps->getBitmap(Ovrin::Skin::ABOUT_LOGOS);
+    for (int k = 0; k < icons; ++k) {
+        const char* target = icon_targets[std::size_t(k)];
+        if (!*target) continue;
+        auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(
+            COvrinHyperlink::Icon{sheet, icon_size * (icons - 1 - k)}, opens(target)));
+        link->setBounds(getWidth() - icon_step * (k + 1), 20, icon_size, icon_size);
+        addAndMakeVisible(*link);
+    }
+}
+
+void CAboutBox::add_credits()
+{
+    int y = 20;
+    for (const char* credit : credits) {
+        lines.push_back(
+            {{20, y, 600, line_height}, credit, infoTextFont(), skin->getColor("about.page.text")});
+        y += line_step;
+    }
+}
+
+std::function<void()> CAboutBox::opens(const std::string& target)
+{
+    return [&editor = editor, target] { editor.openUrl(target); };
+}
+
+void CAboutBox::paint(juce::Graphics& g)
+{
+    g.fillAll(juce::Colours::black.withAlpha(juce::uint8(212)));
+    if (auto* logo = bitmaps->getBitmap(Ovrin::Skin::ABOUT_BG))
+        logo->draw(g, juce::Rectangle(getWidth() / 2 - 277, getHeight() / 2 - 89, 555, 179).toFloat());
+    for (const Line& line : lines) {
+        g.setColour(line.colour);
+        g.setFont(line.font);
+        g.drawText(drawable_text(line.text), line.place, juce::Justification::centredLeft, true);
+    }
+}
+
+void CAboutBox::mouseUp(const juce::MouseEvent&)
+{
+    editor.dismissAboutBox();
+}
+
+// ---- The grid
+
+CGridOverlay::CGridOverlay(EditorServices& editor, int spacing)
+    : editor(editor), spacing(std::max(1, spacing))
+{
+}
+
+void CGridOverlay::paint(juce::Graphics& g)
+{
+    g.setFont(getLatoAtSize(9));
+    const auto draw_lines = [&](int length, auto draw_line, auto label_area) {
+        for (int i = 1; i * spacing < length; ++i) {
+            const int at = i * spacing;
+            const bool is_numbered = i % 4 == 0;
+            g.setColour(juce::Colours::red);
+            if (is_numbered) // wider than its place: it stays in the middle of it
+                g.drawText(juce::String(at), label_area(at).expanded(10, 0), juce::Justification::centred,
+                           false);
+            g.setColour(is_numbered ? juce::Colour(250, 30, 30).withAlpha(juce::uint8(140))
+                                    : juce::Colour(180, 100, 100).withAlpha(juce::uint8(100)));
+            draw_line(at);
+        }
+    };
+    draw_lines(
+        getHeight(), [&](int y) { g.fillRect(0, y, getWidth(), 1); },
+        [](int y) { return juce::Rectangle(3, y + 1, 10, 10); });
+    draw_lines(
+        getWidth(), [&](int x) { g.fillRect(x, 0, 1, getHeight()); },
+        [](int x) { return juce::Rectangle(x + 1, 3, 10, 10); });
+}
+
+void CGridOverlay::mouseUp(const juce::MouseEvent&)
+{
+    editor.dismissAboutBox();
+}

@@ -1,0 +1,143 @@
+#include "gui/controls/fx_menu.h"
+
+#include "common/effects/collection/registry.h"
+#include "common/effects/effect_slot.h"
+#include "common/layout/image_ids.h"
+#include "common/parameters/value_names.h"
+#include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
+#include "gui/controls/fx_presets.h"
+#include "gui/window/fonts.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+constexpr const char* slot_names[n_fx_slots] = {"A Insert FX 1", "A Insert FX 2", "B Insert FX 1",
+                                                "B Insert FX 2", "Send FX 1",     "Send FX 2",
+                                                "Global FX 1",   "Global FX 2"};
+
+std::optional<EffectSetting> clipboard; // of all instances: effects go from one to another
+
+std::string name_of(int type)
+{
+    return value_name(ct_fx_type, type).value_or(std::string());
+}
+}
+
+CFxMenu::CFxMenu(EditorServices& editor, OvrinStorage& storage, int slot, ChosenSnapshot& chosen)
+    : CSnapshotMenu("fx", editor, storage, chosen), slot(slot), effect(storage.get_patch().fx[slot])
+{
+}
+
+// ---- Its look
+
+void CFxMenu::onSkinChanged()
+{
+    if (!skin || !bitmaps) return;
+    background = bitmaps->getBitmap(Ovrin::Skin::MENU_AS_SLIDER);
+    background_hover =
+        skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Ovrin::UI::Skin::HOVER);
+    repaint();
+}
+
+void CFxMenu::paint(juce::Graphics& g)
+{
+    if (!skin) return;
+    if (background) background->draw(g, getLocalBounds().toFloat());
+    if (hovered && background_hover) background_hover->draw(g, getLocalBounds().toFloat());
+    g.setColour(skin->getColor(hovered ? "effect.menu.text.hover" : "effect.menu.text"));
+    g.setFont(mainLabelFont());
+    const auto area = getLocalBounds().withTrimmedLeft(6).withTrimmedRight(14).reduced(0, 2);
+    g.drawText(slot_names[slot], area, juce::Justification::centredLeft, false);
+    g.drawText(drawable_text(name_of(effect.type.value.i)), area, juce::Justification::centredRight, false);
+}
+
+// ---- The menu
+
+Menu CFxMenu::buildMenu()
+{
+    Menu menu = CSnapshotMenu::buildMenu();
+    menu.add_separator();
+    menu.add("Copy", later([](const CFxMenu& self) { self.copyToClipboard(); }));
+    menu.add("Paste", later([](CFxMenu& self) { self.pasteFromClipboard(); }));
+    menu.add_separator();
+    if (effect.type.value.i != fxt_off)
+        menu.add(toSentenceCaseForMenu("Save FX Preset"),
+                 later([](CFxMenu& self) { self.promptSavePreset(); }));
+    menu.add(toSentenceCaseForMenu("Refresh FX Preset List"), UserFxPresets::forget);
+    return menu;
+}
+
+void CFxMenu::decorateTypeSubmenu(int type, Menu& menu)
+{
+    if (type == fxt_strandel) add_members(menu);
+    const auto& presets = UserFxPresets::of_type(type, storage);
+    if (presets.empty()) return;
+    Menu& title = menu.entries.emplace_front();
+    title.text = "FACTORY PRESETS";
+    title.enabled = false;
+    menu.add("USER PRESETS").enabled = false;
+    for (const UserFxPreset& preset : presets)
+        menu.add(preset.name, later([preset](CFxMenu& self) { self.apply(preset.setting, preset.name); }));
+}
+
+// Each as it comes, by groups.
+void CFxMenu::add_members(Menu& menu)
+{
+    menu.add_separator();
+    Menu* group = nullptr;
+    for (const int id : strandel_menu_order()) {
+        if (id == hidden_member) continue;
+        const StrandelRegistration& member = strandel_registry()[std::size_t(id)];
+        if (!group || group->text != member.group) group = &menu.add_submenu(member.group);
+        EffectSetting setting{.type = fxt_strandel, .controls = {}};
+        setting.controls[0].number = id;
+        group->add(member.display_name,
+                   later([setting, &member](CFxMenu& self) { self.apply(setting, member.display_name); }));
+    }
+}
+
+// ---- What it does
+
+void CFxMenu::applyEntry(int type, const TiXmlElement& settings)
+{
+    editor.requestEffect(slot, EffectSetting::read(type, settings));
+}
+
+// The snapshot chosen last stays the one to step from.
+void CFxMenu::apply(const EffectSetting& setting, const std::string& name)
+{
+    chosen.name = name;
+    editor.requestEffect(slot, setting);
+}
+
+void CFxMenu::step(bool forward)
+{
+    if (!applyEntryAt(std::max(-1, chosen.index + (forward ? 1 : -1)))) applyEntryAt(0);
+}
+
+EffectSetting CFxMenu::present_setting() const
+{
+    const std::lock_guard looking(storage.patch_mutex);
+    return EffectSetting::of(effect);
+}
+
+void CFxMenu::copyToClipboard() const
+{
+    clipboard = present_setting();
+}
+
+void CFxMenu::pasteFromClipboard()
+{
+    if (clipboard) apply(*clipboard, "Copied " + name_of(clipboard->type));
+}
+
+void CFxMenu::promptSavePreset()
+{
+    editor.promptForText("", "Enter a name for the FX preset:", "Save FX Preset",
+                         [self = SafePointer(this)](const std::string& name) {
+                             if (self) UserFxPresets::save(name, self->effect, self->storage);
+                         });
+}

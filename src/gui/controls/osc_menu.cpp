@@ -1,0 +1,82 @@
+#include "gui/controls/osc_menu.h"
+
+#include "common/base/numbers.h"
+#include "common/layout/image_ids.h"
+#include "common/parameters/value_names.h"
+#include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
+#include "gui/window/fonts.h"
+
+#include <algorithm>
+
+using Property = Ovrin::Skin::Component;
+
+COscMenu::COscMenu(EditorServices& editor, OvrinStorage& storage, const OscillatorStorage& oscillator,
+                   ChosenSnapshot& chosen)
+    : CSnapshotMenu("osc", editor, storage, chosen), oscillator(oscillator)
+{
+}
+
+void COscMenu::onSkinChanged()
+{
+    if (!skin || !bitmaps) return;
+    const auto text = [&](Property::Properties property, const char* otherwise) {
+        return skin->propertyValue(skin_control, property, otherwise);
+    };
+    const auto number = [&](Property::Properties property, const char* otherwise) {
+        return read_int(text(property, otherwise)).value_or(0);
+    };
+    background = bitmaps->getBitmap(Ovrin::Skin::OSC_MENU);
+    background_hover =
+        skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Ovrin::UI::Skin::HOVER);
+    has_capitals = Ovrin::UI::parseSkinBool(text(Property::TEXT_ALL_CAPS, "false"));
+    font = getLatoAtSize(float(std::max(1, number(Property::FONT_SIZE, "8"))),
+                         Ovrin::UI::parseSkinFontStyle(text(Property::FONT_STYLE, "normal")));
+    alignment = Ovrin::UI::parseSkinTextAlign(text(Property::TEXT_ALIGN, "center"));
+    text_offset = {number(Property::TEXT_HOFFSET, "0"), number(Property::TEXT_VOFFSET, "0")};
+    repaint();
+}
+
+void COscMenu::paint(juce::Graphics& g)
+{
+    if (!skin) return;
+    // In old skins the types are pictures, one below the other.
+    const int type = oscillator.type.value.i;
+    const juce::Point<float> offset(0.f, skin->version < 2 ? float(type * getHeight()) : 0.f);
+    if (background) background->draw(g, getLocalBounds().toFloat(), offset);
+    if (hovered && background_hover) background_hover->draw(g, getLocalBounds().toFloat(), offset);
+    if (skin->version < 2) return;
+
+    const auto name = drawable_text(
+        type == ot_wavetable ? "WT" : value_name(ct_oscillator_type, type).value_or(std::string()));
+    g.setColour(skin->getColor(hovered ? "osc.type.text.hover" : "osc.type.text"));
+    g.setFont(font);
+    g.drawText(has_capitals ? name.toUpperCase() : name, getLocalBounds() + text_offset, alignment, false);
+}
+
+void COscMenu::applyEntry(int type, const TiXmlElement& settings)
+{
+    editor.requestOscillator(type, settings);
+}
+
+int COscMenu::present_type() const
+{
+    const int pending = oscillator.pending_type;
+    return pending >= 0 ? pending : int(oscillator.type.value.i);
+}
+
+// Round and round, from the one chosen last. When the type came from elsewhere, its first one comes next.
+int COscMenu::snapshot_after(int step) const
+{
+    const int count = int(snapshots.size()), type = present_type();
+    if (chosen.index >= 0 && chosen.index < count && snapshots[std::size_t(chosen.index)].type == type)
+        return (chosen.index + step + count) % count;
+    const auto first = std::ranges::find(snapshots, type, &Snapshot::type);
+    return first != snapshots.end() ? int(first - snapshots.begin()) : 0;
+}
+
+void COscMenu::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& details)
+{
+    if (const int notches = wheel.collect(details); notches && !snapshots.empty())
+        applyEntryAt(snapshot_after(notches > 0 ? -1 : 1));
+}

@@ -1,0 +1,58 @@
+#include "../support/default_look.h"
+#include "../support/fake_editor.h"
+#include "../support/mouse.h"
+#include "common/patch/patch.h"
+#include "gui/controls/effect_settings.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+using Keys = juce::ModifierKeys;
+
+struct EffectGrid : testing::Test
+{
+    const DefaultLook look;
+    const std::unique_ptr<OvrinPatch> patch = std::make_unique<OvrinPatch>(nullptr);
+    FakeEditor editor;
+    CEffectSettings grid{editor, *patch, 4};
+    Mouse mouse{grid};
+
+    EffectGrid() { look.dress(grid, "fx.selector"); }
+
+    std::string drag(float from_x, float from_y, float to_x, float to_y, int keys = 0)
+    {
+        mouse.press(from_x, from_y, Keys::leftButtonModifier, keys);
+        mouse.drag(to_x, to_y);
+        mouse.release(to_x, to_y);
+        return editor.take_calls();
+    }
+};
+}
+
+TEST_F(EffectGrid, ClicksChooseASlotOrSwitchItOff)
+{
+    mouse.click(25, 3);
+    EXPECT_EQ(editor.take_calls(), "select fx 0; ");
+    mouse.click(90, 33);
+    EXPECT_EQ(editor.take_calls(), "select fx 7; ");
+    mouse.click(80, 5); // between them
+    EXPECT_EQ(editor.take_calls(), "");
+
+    patch->fx_disable.value.i = 0x81;
+    mouse.click(25, 3, Keys::rightButtonModifier);
+    const std::string id = std::to_string(patch->fx_disable.id);
+    EXPECT_EQ(editor.take_calls(), "begin " + id + "; set " + id + " 0.50; end " + id + "; "); // 0x80 of 0xFF
+    mouse.click(3, 43, Keys::rightButtonModifier);
+    EXPECT_EQ(editor.take_calls(), "fx settings 1; ");
+}
+
+TEST_F(EffectGrid, DraggingSwapsCopiesOrMoves)
+{
+    EXPECT_EQ(drag(20, 3, 46, 43), "fx 0 3 1; select fx 3; ");
+    EXPECT_EQ(drag(20, 3, 46, 43, Keys::ctrlModifier), "fx 0 3 2; select fx 3; ");
+    EXPECT_EQ(drag(20, 3, 46, 43, Keys::shiftModifier), "fx 0 3 3; select fx 3; ");
+    EXPECT_EQ(drag(20, 3, 34, 9), "select fx 0; ") << "dropped where it was";
+    EXPECT_EQ(drag(20, 3, 200, 3), "");
+    EXPECT_EQ(drag(3, 3, 46, 43), "select fx 3; ") << "a scene's letter can't be dragged";
+}
