@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 using namespace testing;
 
 namespace
@@ -188,4 +190,31 @@ TEST_F(Editor, KeepsADamagedSkinAway)
     EXPECT_TRUE(editor->overlays().isQuestionOpen());
     EXPECT_EQ(editor->skin()->displayName, "Ovrin Classic");
     keep_picture(*editor, "no skin");
+}
+
+// Clicks, drags, wheels and keys anywhere, while notes play and patches change.
+TEST_F(Editor, StandsAnything)
+{
+    std::minstd_rand random(20);
+    const auto any = [&](int count) { return int(random() % unsigned(count)); };
+    using Keys = juce::ModifierKeys;
+    constexpr int buttons[] = {Keys::leftButtonModifier, Keys::leftButtonModifier, Keys::leftButtonModifier,
+                               Keys::rightButtonModifier, Keys::middleButtonModifier};
+    constexpr int keys[] = {0, 0, 0, Keys::shiftModifier, Keys::ctrlModifier, Keys::altModifier};
+    for (int step = 0; step < 3000; ++step) {
+        const float x = float(any(904)), y = float(any(569));
+        mouse.press(x, y, buttons[any(5)], keys[any(6)]);
+        if (any(2)) mouse.drag(float(any(904)), float(any(569)));
+        if (any(4) == 0) editor->runIdleCycle();
+        mouse.release(x, y);
+        if (any(4) == 0) mouse.turn_wheel(x, y, any(2) ? 0.2f : -0.2f, keys[any(6)]);
+        if (any(9) == 0) editor->keyPressed(juce::KeyPress(juce::KeyPress::tabKey));
+        if (any(50) == 0) synth.jog_patch(true, false);
+        if (any(9) == 0) synth.play_note(0, 40 + any(40), 100, 0.f);
+        synth.process();
+        if (any(3) == 0) editor->runIdleCycle();
+        close_menus();
+        editor->overlays().closeQuestion();
+    }
+    keep_picture(*editor, "after all");
 }
