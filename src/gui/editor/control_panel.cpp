@@ -9,6 +9,7 @@
 #include "gui/controls/lfo_display.h"
 #include "gui/controls/modulation_source_button.h"
 #include "gui/controls/number_field.h"
+#include "gui/controls/oscillator_display.h"
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vertical_label.h"
@@ -181,18 +182,31 @@ void ControlPanel::addWidgets()
         };
     }
 
-    if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::vu_meter))) {
+    const auto place_of = [&](Connector::NonParameterConnection connection) {
+        return placeOf(Connector::connectorByNonParameterConnection(connection));
+    };
+    if (const auto place = place_of(Connector::osc_display)) {
+        osc_display = add(std::make_unique<COscillatorDisplay>(editor, editor.synth.storage, editor.scene(),
+                                                               editor.oscillator()),
+                          bounds_of(place));
+        osc_display->setSkin(editor.skin(), editor.bitmaps(), place);
+        osc_display->onModifierClick = [&editor = editor](const juce::MouseEvent&) {
+            editor.toggleModulationEditing();
+            return true;
+        };
+    }
+    if (const auto place = place_of(Connector::vu_meter)) {
         level = add(std::make_unique<COvrinVuMeter>(), bounds_of(place));
         level->setSkin(editor.skin(), editor.bitmaps());
     }
 
     const auto& skin = *editor.skin();
-    if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::lfo_title))) {
+    if (const auto place = place_of(Connector::lfo_title)) {
         lfo_title = add(std::make_unique<CVerticalLabel>(getLatoAtSize(10, juce::Font::bold),
                                                          skin.getColor("lfo.title.text")),
                         bounds_of(place));
     }
-    if (const auto place = placeOf(Connector::connectorByNonParameterConnection(Connector::fx_preset_name)))
+    if (const auto place = place_of(Connector::fx_preset_name))
         fx_preset_name =
             add(std::make_unique<TextLabel>(TextLabel::Look{.font = mainLabelFont(),
                                                             .text = skin.getColor("effect.label.presetname"),
@@ -286,7 +300,6 @@ float ControlPanel::valueOf(const Parameter& parameter, const ValueControl& cont
 
 void ControlPanel::show(const Parameter& parameter)
 {
-    if (lfo_display) lfo_display->refreshIfShowsParameter(parameter.id);
     auto* control = controlOf(parameter.id);
     if (!control) return;
     control->setValue(shownValue(parameter));
@@ -312,10 +325,14 @@ void ControlPanel::showAll()
     for (const Parameter* switch_ :
          {&scene.fm_switch, &scene.fb_config, &scene.f2_link_resonance, &scene.lfo[0].shape})
         showWhatDependsOn(*switch_);
+    for (juce::Component* display : std::initializer_list<juce::Component*>{osc_display, lfo_display})
+        if (display) display->repaint();
 }
 
 void ControlPanel::showWhatDependsOn(const Parameter& parameter)
 {
+    if (osc_display) osc_display->refreshIfShowsParameter(parameter.id);
+    if (lfo_display) lfo_display->refreshIfShowsParameter(parameter.id);
     const SceneStorage& scene = editor.sceneStorage();
     const auto enable = [&](const Parameter& other, bool has_effect) {
         if (auto* slider = dynamic_cast<COvrinSlider*>(controlOf(other.id))) slider->setDisabled(!has_effect);
@@ -335,6 +352,9 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
         break;
     case ct_lfo_shape:
         showModulatorNames();
+        break;
+    case ct_character:
+        if (osc_display) osc_display->repaint();
         break;
     case ct_scene_mode:
         show(editor.synth.storage.get_patch().splitkey);

@@ -17,6 +17,7 @@
 class CLFOGui;
 class CModulationSourceButton;
 class CNumberField;
+class COscillatorDisplay;
 class COvrinSlider;
 class COvrinVuMeter;
 class CSwitchControl;
@@ -62,6 +63,7 @@ public:
     CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
     CNumberField* polyphony = nullptr;
     CVerticalLabel* lfo_title = nullptr;
+    COscillatorDisplay* osc_display = nullptr;
     CLFOGui* lfo_display = nullptr;
     TextLabel* fx_preset_name = nullptr;
 

@@ -3,6 +3,7 @@
 #include "gui/controls/lfo_display.h"
 #include "gui/controls/modulation_source_button.h"
 #include "gui/controls/number_field.h"
+#include "gui/controls/oscillator_display.h"
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vu_meter.h"
 #include "gui/editor/control_panel.h"
@@ -87,6 +88,8 @@ void OvrinGUIEditor::followStatus()
         controls->tuning->setValue(is_tuned);
         controls->tuning->opensMenu = !is_tuned && !storage.tuning_bypassed; // there is nothing to switch
     }
+    if (oscillatorStorage().wt.refresh_display.exchange(false) && controls->osc_display)
+        controls->osc_display->repaint();
     if (controls->lfo_display) {
         controls->lfo_display->setTimeSignature(synth.editor.time_sig_numerator,
                                                 synth.editor.time_sig_denominator);
