@@ -103,7 +103,7 @@ std::string OvrinGUIEditor::modulatorName(int source, bool brief) const
 }
 
 // One choice for both scenes, unless the user wants one for each.
-void OvrinGUIEditor::choose_tab(int (&of_scene)[n_scenes], int choice)
+void OvrinGUIEditor::chooseTab(int (&of_scene)[n_scenes], int choice)
 {
     if (UserDefaults::get_int(synth.storage, "rememberTabPositionsPerScene", 0))
         of_scene[scene()] = choice;
@@ -114,7 +114,7 @@ void OvrinGUIEditor::choose_tab(int (&of_scene)[n_scenes], int choice)
 
 void OvrinGUIEditor::selectOscillator(int oscillator)
 {
-    choose_tab(view.current_osc, oscillator);
+    chooseTab(view.current_osc, oscillator);
 }
 
 void OvrinGUIEditor::selectFxSlot(int slot)
@@ -125,7 +125,7 @@ void OvrinGUIEditor::selectFxSlot(int slot)
 void OvrinGUIEditor::selectModulator(int source)
 {
     if (!is_lfo(source) || source == modulator()) return;
-    choose_tab(view.modsource_editor, source);
+    chooseTab(view.modsource_editor, source);
     followModulator();
 }
 
@@ -161,7 +161,7 @@ void OvrinGUIEditor::rebuildIfPossible()
 void OvrinGUIEditor::rebuildControls()
 {
     endOpenEdits();
-    rebuild_requested = false;
+    rebuild_requested = is_control_held = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
     controls = std::make_unique<ControlPanel>(*this);

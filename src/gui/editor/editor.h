@@ -79,6 +79,7 @@ public:
             if (editor) action(*editor);
         };
     }
+    static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
     void openMenu(Menu, juce::Component& button);
     void openMenuAtMouse(Menu);
     void edit(int parameter, float value01); // as the user would, with one gesture for the host
@@ -152,7 +153,7 @@ private:
     void showMessages();
 
     void rebuildControls();
-    void choose_tab(int (&of_scene)[n_scenes], int choice);
+    void chooseTab(int (&of_scene)[n_scenes], int choice);
     void followModulator();
     void endOpenEdits();
     const Parameter& parameterAt(int id) const;
@@ -162,7 +163,7 @@ private:
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;
     void showModulationSources();
-    void name_macro(int source, const std::string&);
+    void nameMacro(int source, const std::string&);
 
     // ---- Look (editor_look.cpp)
     bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);

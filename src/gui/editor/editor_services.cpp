@@ -1,4 +1,5 @@
 // What the controls ask of the editor.
+#include "common/base/version.h"
 #include "common/storage/factory_configuration.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/about_box.h"
@@ -248,11 +249,18 @@ void OvrinGUIEditor::promptForText(const std::string& initial, const std::string
     panels->promptForText(initial, prompt, title, {-1, -1}, std::move(take));
 }
 
+std::string OvrinGUIEditor::resolveHelpUrl(const std::string& page)
+{
+    if (!page.starts_with('#')) return page;
+    const std::string manual = program_manual;
+    return manual.empty() ? "" : manual + page;
+}
+
 std::string OvrinGUIEditor::helpUrl(const std::string& key) const
 {
     const auto& pages = synth.storage.configuration->help_url_for_special_key;
     const auto page = pages.find(key);
-    return page == pages.end() ? "" : page->second;
+    return page == pages.end() ? "" : resolveHelpUrl(page->second);
 }
 
 void OvrinGUIEditor::openUrl(const std::string& url)

@@ -160,7 +160,7 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
     synth.modulation.set_modulation_depth01(
         id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
     slider.setModulation(modulationOf(id));
-    name_macro(source, parameter.get_label());
+    nameMacro(source, parameter.get_label());
 
     const auto lock = std::lock_guard(synth.storage.patch_mutex);
     ModulationDisplayInfo reach;
@@ -174,7 +174,7 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
 }
 
 // One that has no name yet is called after the first parameter that it moves.
-void OvrinGUIEditor::name_macro(int source, const std::string& name)
+void OvrinGUIEditor::nameMacro(int source, const std::string& name)
 {
     if (!is_macro(source)) return;
     const std::lock_guard lock(synth.storage.patch_mutex);
