@@ -3,9 +3,7 @@
 
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
-#include "vst3/text.h"
-
-#include "pluginterfaces/vst/ivstcontextmenu.h"
+#include "vst3/host_menu.h"
 
 namespace vst3
 {
@@ -50,41 +48,13 @@ private:
     OvrinGUIEditor* editor = nullptr;
 };
 
-// Groups come as flat items, from a start to an end.
 void HostOfEditor::addHostEntries(Menu& menu, int id)
 {
     const FUnknownPtr<IComponentHandler3> handler(processor->hostHandler());
     const ParamID parameter = ParamID(id);
     if (!handler) return;
     const IPtr<IContextMenu> offered(handler->createContextMenu(view, &parameter), false);
-    if (!offered || offered->getItemCount() <= 0) return;
-
-    using Item = IContextMenuItem;
-    menu.add_separator();
-    std::vector<Menu*> groups = {&menu};
-    for (int32 i = 0; i < offered->getItemCount(); ++i) {
-        Item item{};
-        IContextMenuTarget* target = nullptr;
-        if (offered->getItem(i, item, &target) != kResultOk) continue;
-        std::string name = readText(item.name);
-        if (name.starts_with('-')) name.erase(0, name.find_first_not_of(' ', 1));
-
-        const auto has = [&](int32 flags) { return (item.flags & flags) == flags; };
-        if (has(Item::kIsGroupStart))
-            groups.push_back(&groups.back()->add_submenu(name));
-        else if (has(Item::kIsGroupEnd)) {
-            if (groups.size() > 1) groups.pop_back();
-        }
-        else if (has(Item::kIsSeparator))
-            groups.back()->add_separator();
-        else {
-            Menu& entry = groups.back()->add(name, [offered, target = IPtr(target), tag = item.tag] {
-                if (target) target->executeMenuItem(tag);
-            });
-            entry.enabled = !has(Item::kIsDisabled);
-            entry.ticked = has(Item::kIsChecked);
-        }
-    }
+    if (offered) add_entries(menu, offered);
 }
 }
 
