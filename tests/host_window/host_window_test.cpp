@@ -1,5 +1,7 @@
+#include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
 #include "gui/window/view.h"
+#include "vst3/editor_view.h"
 
 #include "pluginterfaces/gui/iplugview.h"
 
@@ -12,6 +14,8 @@
 
 #include <algorithm>
 #include <chrono>
+#include <regex>
+#include <string>
 #include <vector>
 
 #undef KeyPress
@@ -93,7 +97,11 @@ class HostWindow final : public HostObject<IPlugFrame>
 {
 public:
     HostWindow(::Display* display, RunLoop& loop, ContentMaker content)
-        : display(display), loop(loop), view(create_view(std::move(content)))
+        : HostWindow(display, loop, create_view(std::move(content)))
+    {
+    }
+    HostWindow(::Display* display, RunLoop& loop, IPlugView* shown)
+        : display(display), loop(loop), view(shown)
     {
         view->setFrame(this);
         ViewRect size;
@@ -361,4 +369,45 @@ TEST_F(HostWindows, BringTheMouseBackAfterADrag)
     unsigned buttons;
     XQueryPointer(display, host.window, &root, &child, &x, &y, &x_inside, &y_inside, &buttons);
     EXPECT_EQ(juce::Point(x_inside, y_inside), juce::Point(60, 40));
+}
+
+// The host hears of a click as one gesture, and saves what is on show. It may end the instance too early.
+TEST_F(HostWindows, ShowTheSynthesizer)
+{
+    class Handler final : public HostObject<Vst::IComponentHandler>
+    {
+    public:
+        std::string heard;
+        tresult PLUGIN_API beginEdit(Vst::ParamID id) override { return note("begin", id); }
+        tresult PLUGIN_API performEdit(Vst::ParamID id, Vst::ParamValue) override { return note("set", id); }
+        tresult PLUGIN_API endEdit(Vst::ParamID id) override { return note("end", id); }
+        tresult PLUGIN_API restartComponent(int32) override { return kResultOk; }
+
+    private:
+        tresult note(const char* what, Vst::ParamID id)
+        {
+            heard += what + (" " + std::to_string(id)) + "; ";
+            return kResultOk;
+        }
+    } handler;
+    const auto make = [](InstrumentOwner* owner) -> std::unique_ptr<Instrument> {
+        return std::make_unique<OvrinSynthesizer>(owner, OvrinStorage::Folders{FACTORY_DATA, ""});
+    };
+    const auto processor = owned(new vst3::OvrinVst3Processor(make, vst3::create_editor_view));
+    ASSERT_EQ(processor->initialize(nullptr), kResultOk);
+    processor->setComponentHandler(&handler);
+
+    HostWindow host(display, loop, processor->createView(Vst::ViewType::kEditor));
+    EXPECT_EQ(host.size(), juce::Point(904, 569));
+    ASSERT_TRUE(host.shows(0x0a1c38, 451, 401)); // behind the modulation sources
+
+    move(host, 165, 281); // the first oscillator alone
+    button(host, 165, 281, true);
+    button(host, 165, 281, false);
+    EXPECT_TRUE(std::regex_match(handler.heard, std::regex("begin (\\d+); set \\1; end \\1; ")))
+        << handler.heard;
+
+    processor->terminate();
+    loop.run_for(10);
+    host.close();
 }
