@@ -13,6 +13,11 @@ struct Instance
     OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
     std::unique_ptr<OvrinGUIEditor> editor;
 
+    Instance()
+    {
+        synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+        synth.apply_requests();
+    }
     void open() { editor = std::make_unique<OvrinGUIEditor>(synth); }
     void draw() { benchmark::DoNotOptimize(picture_of(*editor)); }
 };
