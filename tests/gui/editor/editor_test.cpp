@@ -97,6 +97,14 @@ TEST_F(Editor, ComesBackAsItWas)
     EXPECT_EQ(editor->oscillator(), 2);
     EXPECT_EQ(editor->zoomPercent(), 137.f);
 
+    const auto project = synth.save_state();
+    editor->selectOscillator(0);
+    editor->setZoom(100.f);
+    synth.load_state(project);
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->zoomPercent(), 137.f);
+
     auto& saved = synth.daw_extra_state().editor;
     saved.current_fx = saved.current_osc[0] = saved.modsource = saved.modsource_editor[1] = 1 << 30;
     saved.mseg_time_edit_mode[1][11] = -7;
