@@ -5,12 +5,15 @@
 #include "common/parameters/filter_types.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/effect_settings.h"
+#include "gui/controls/fx_menu.h"
 #include "gui/controls/hswitch.h"
 #include "gui/controls/lfo_display.h"
 #include "gui/controls/modulation_source_button.h"
 #include "gui/controls/number_field.h"
 #include "gui/controls/oscillator_display.h"
 #include "gui/controls/ovrin_slider.h"
+#include "gui/controls/patch_browser.h"
 #include "gui/controls/switch_control.h"
 #include "gui/controls/vertical_label.h"
 #include "gui/controls/vu_meter.h"
@@ -34,6 +37,7 @@ ControlPanel::ControlPanel(OvrinGUIEditor& editor) : editor(editor)
     addModulationSources();
     addEffectPanel();
     addWidgets();
+    addDisplays();
     addParameters();
     addLabels();
     midi_learn.setSkin(editor.skin(), editor.bitmaps());
@@ -150,6 +154,10 @@ void ControlPanel::addWidgets()
     jog(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
         e.synth.jog_patch(next, UserDefaults::get_int(e.synth.storage, "patchJogWraparound", 1) != 0);
     });
+    if (auto* arrows = widget<CHSwitch2>(Connector::fx_preset_jog))
+        arrows->onChange = [this, arrows] {
+            if (fx_menu) fx_menu->step(arrows->getCellIndex() > 0);
+        };
     if (auto* store = widget<ValueControl>(Connector::store_patch))
         store->onChange = [&editor = editor] { openStoreDialog(editor); };
 
@@ -181,7 +189,14 @@ void ControlPanel::addWidgets()
             button->isOn() ? editor.showMsegEditor() : editor.closeMsegEditor();
         };
     }
+}
 
+void ControlPanel::addDisplays()
+{
+    const auto toggle_modulation = [&editor = editor](const juce::MouseEvent&) {
+        editor.toggleModulationEditing();
+        return true;
+    };
     const auto place_of = [&](Connector::NonParameterConnection connection) {
         return placeOf(Connector::connectorByNonParameterConnection(connection));
     };
@@ -190,10 +205,23 @@ void ControlPanel::addWidgets()
                                                                editor.oscillator()),
                           bounds_of(place));
         osc_display->setSkin(editor.skin(), editor.bitmaps(), place);
-        osc_display->onModifierClick = [&editor = editor](const juce::MouseEvent&) {
-            editor.toggleModulationEditing();
-            return true;
-        };
+        osc_display->onModifierClick = toggle_modulation;
+    }
+    if (const auto place = place_of(Connector::patch_browser)) {
+        auto* browser = add(std::make_unique<CPatchBrowser>(editor, editor.synth.storage), bounds_of(place));
+        browser->setSkin(editor.skin(), editor.bitmaps(), place);
+        browser->onModifierClick = toggle_modulation;
+        const OvrinPatch& patch = editor.synth.storage.get_patch();
+        browser->setPatchName(patch.name);
+        browser->setCategory(patch.category);
+        browser->setAuthor(patch.author);
+    }
+    if (const auto place = place_of(Connector::fx_selector)) {
+        fx_grid = add(std::make_unique<CEffectSettings>(editor, editor.synth.storage.get_patch(),
+                                                        editor.view.current_fx),
+                      bounds_of(place));
+        fx_grid->setSkin(editor.skin(), editor.bitmaps(), place);
+        fx_grid->onModifierClick = toggle_modulation;
     }
     if (const auto place = place_of(Connector::vu_meter)) {
         level = add(std::make_unique<COvrinVuMeter>(), bounds_of(place));
@@ -207,12 +235,11 @@ void ControlPanel::addWidgets()
                         bounds_of(place));
     }
     if (const auto place = place_of(Connector::fx_preset_name))
-        fx_preset_name =
-            add(std::make_unique<TextLabel>(TextLabel::Look{.font = mainLabelFont(),
-                                                            .text = skin.getColor("effect.label.presetname"),
-                                                            .where = juce::Justification::centredRight},
-                                            ""),
-                bounds_of(place));
+        add(std::make_unique<TextLabel>(TextLabel::Look{.font = mainLabelFont(),
+                                                        .text = skin.getColor("effect.label.presetname"),
+                                                        .where = juce::Justification::centredRight},
+                                        editor.chosenEffect().name),
+            bounds_of(place));
 }
 
 // ---- Parameters
@@ -253,8 +280,16 @@ void ControlPanel::addParameters()
 void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
 {
     const int id = parameter.id;
-    of_parameter[std::size_t(id)] = &control;
     control.parameter = id;
+    if (dynamic_cast<CSnapshotMenu*>(&control)) { // chooses more than a value
+        if (parameter.control_type == ct_fx_type) fx_menu = dynamic_cast<CFxMenu*>(&control);
+        control.onModifierClick = [&editor = editor](const juce::MouseEvent& event) {
+            if (event.mods.isMiddleButtonDown()) editor.toggleModulationEditing();
+            return event.mods.isMiddleButtonDown();
+        };
+        return;
+    }
+    of_parameter[std::size_t(id)] = &control;
     auto* slider = dynamic_cast<COvrinSlider*>(&control);
     if (slider) sliders.push_back(slider);
     control.onBeginEdit = [&editor = editor, id] {
@@ -337,6 +372,9 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
     const auto enable = [&](const Parameter& other, bool has_effect) {
         if (auto* slider = dynamic_cast<COvrinSlider*>(controlOf(other.id))) slider->setDisabled(!has_effect);
     };
+    const bool is_on_grid = parameter.id == editor.synth.storage.get_patch().fx_disable.id ||
+                            parameter.control_type == ct_fx_bypass || parameter.control_type == ct_fx_type;
+    if (is_on_grid && fx_grid) fx_grid->repaint();
     switch (parameter.control_type) {
     case ct_fm_routing:
         enable(scene.fm_depth, scene.fm_switch.value.i != 0);

@@ -14,6 +14,8 @@
 #include <unordered_map>
 #include <vector>
 
+class CEffectSettings;
+class CFxMenu;
 class CLFOGui;
 class CModulationSourceButton;
 class CNumberField;
@@ -23,7 +25,6 @@ class COvrinVuMeter;
 class CSwitchControl;
 class CVerticalLabel;
 class OvrinGUIEditor;
-class TextLabel;
 class ValueControl;
 
 // All controls that are on show, over the window's background. It is made anew for each patch, scene and tab,
@@ -63,9 +64,9 @@ public:
     CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
     CNumberField* polyphony = nullptr;
     CVerticalLabel* lfo_title = nullptr;
+    CEffectSettings* fx_grid = nullptr;
     COscillatorDisplay* osc_display = nullptr;
     CLFOGui* lfo_display = nullptr;
-    TextLabel* fx_preset_name = nullptr;
 
 private:
     // ---- Controls that a skin places (skin_controls.cpp)
@@ -83,12 +84,15 @@ private:
     std::unique_ptr<ValueControl> makeSwitch(const Wanted&) const;
     std::unique_ptr<ValueControl> makeNumberField(const Wanted&) const;
     std::unique_ptr<ValueControl> makeLfoDisplay(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeOscillatorMenu(const Wanted&) const;
+    std::unique_ptr<ValueControl> makeEffectMenu(const Wanted&) const;
     ValueControl* createSkinControl(const Wanted&);
 
     // ---- The window's parts, from below
     void addModulationSources(); // modulation_display.cpp
     void addEffectPanel();
     void addWidgets();
+    void addDisplays();
     void addParameters();
     void addLabels();
 
@@ -100,6 +104,7 @@ private:
 
     OvrinGUIEditor& editor;
     std::vector<std::unique_ptr<juce::Component>> components;
+    CFxMenu* fx_menu = nullptr;
     CMidiLearnOverlay midi_learn;
     std::array<ValueControl*, n_total_params> of_parameter{};
     std::unordered_map<std::string, std::string> labels; // of the parameters on show, by UI identifier

@@ -3,6 +3,7 @@
 #include "common/patch/records.h"
 #include "gui/controls/editor_services.h"
 #include "gui/controls/ovrin_slider.h"
+#include "gui/controls/snapshot_menu.h"
 #include "gui/editor/editor_host.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/menu.h"
@@ -51,6 +52,9 @@ public:
     OscillatorStorage& oscillatorStorage() const;
     LFOStorage& lfoStorage(int source) const;
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
+
+    ChosenSnapshot& chosenOscillator() { return chosen_oscillators[scene()][oscillator()]; }
+    ChosenSnapshot& chosenEffect() { return chosen_effects[view.current_fx]; }
 
     void selectOscillator(int);
     void selectModulator(int source); // for the panel of LFOs
@@ -181,6 +185,7 @@ private:
     std::unique_ptr<Overlays> panels;
     std::unique_ptr<juce::Component> typein, about_box;
 
+    ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];
     bool edits_modulation = false;
     std::array<bool, n_modsources> uses_alternate{};
     int pointed_parameter = -1; // the mouse is over its slider

@@ -11,6 +11,8 @@
 #include "gui/editor/info_window.h"
 #include "gui/editor/message_inbox.h"
 
+#include <algorithm>
+
 void OvrinGUIEditor::runIdleCycle()
 {
     host->idle();
@@ -25,7 +27,11 @@ void OvrinGUIEditor::runIdleCycle()
         rebuild_requested = true;
     }
     followPatchRequest();
-    if (news.patch_changed.exchange(false)) rebuild_requested = true;
+    if (news.patch_changed.exchange(false)) {
+        for (auto& chosen : chosen_effects) chosen = {};
+        for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
+        rebuild_requested = true;
+    }
     if (news.refresh_editor.exchange(false)) rebuild_requested = true;
     rebuildIfPossible();
 

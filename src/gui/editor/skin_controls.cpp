@@ -1,10 +1,12 @@
 // Makes the controls that a skin places, by the built-in class that each of its own classes ends in.
 #include "common/parameters/filter_types.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/fx_menu.h"
 #include "gui/controls/hswitch.h"
 #include "gui/controls/lfo_display.h"
 #include "gui/controls/menu_as_slider.h"
 #include "gui/controls/number_field.h"
+#include "gui/controls/osc_menu.h"
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/switch_control.h"
 #include "gui/editor/control_panel.h"
@@ -23,14 +25,10 @@ struct ControlPanel::Maker
 };
 
 const ControlPanel::Maker ControlPanel::makers[] = {
-    {"CHSwitch2", &ControlPanel::makeChoice},
-    {"CSwitchControl", &ControlPanel::makeSwitch},
-    {"CNumberField", &ControlPanel::makeNumberField},
-    {"COvrinSlider", &ControlPanel::makeSlider},
-    {"FilterSelector", &ControlPanel::makeFilterMenu},
-    {"CLFOGui", &ControlPanel::makeLfoDisplay},
-    {"COSCMenu", nullptr}, // not yet
-    {"CFXMenu", nullptr},
+    {"CHSwitch2", &ControlPanel::makeChoice},          {"CSwitchControl", &ControlPanel::makeSwitch},
+    {"CNumberField", &ControlPanel::makeNumberField},  {"COvrinSlider", &ControlPanel::makeSlider},
+    {"FilterSelector", &ControlPanel::makeFilterMenu}, {"CLFOGui", &ControlPanel::makeLfoDisplay},
+    {"COSCMenu", &ControlPanel::makeOscillatorMenu},   {"CFXMenu", &ControlPanel::makeEffectMenu},
 };
 
 ValueControl* ControlPanel::createSkinControl(const Wanted& wanted)
@@ -41,7 +39,7 @@ ValueControl* ControlPanel::createSkinControl(const Wanted& wanted)
         std::cout << "Unable to make control with upc " << place.ultimateparentclassname << std::endl;
         return nullptr;
     }
-    auto control = maker->make ? (this->*maker->make)(wanted) : nullptr;
+    auto control = (this->*maker->make)(wanted);
     if (!control) return nullptr;
     control->setSkin(editor.skin(), editor.bitmaps(), wanted.place);
     const auto own = control->getBounds();
@@ -78,6 +76,18 @@ std::unique_ptr<ValueControl> ControlPanel::makeLfoDisplay(const Wanted& wanted)
     if (!parameter || parameter->control_group != ControlGroup::lfo) return nullptr;
     return std::make_unique<CLFOGui>(editor, editor.synth.storage, editor.scene(),
                                      parameter->control_group_entry - ms_lfo1);
+}
+
+std::unique_ptr<ValueControl> ControlPanel::makeOscillatorMenu(const Wanted&) const
+{
+    return std::make_unique<COscMenu>(editor, editor.synth.storage, editor.oscillatorStorage(),
+                                      editor.chosenOscillator());
+}
+
+std::unique_ptr<ValueControl> ControlPanel::makeEffectMenu(const Wanted&) const
+{
+    return std::make_unique<CFxMenu>(editor, editor.synth.storage, editor.view.current_fx,
+                                     editor.chosenEffect());
 }
 
 // ---- Sliders, and menus for what has names

@@ -226,3 +226,23 @@ TEST_F(Editor, StandsAnything)
     }
     keep_picture(*editor, "after all");
 }
+
+TEST_F(Editor, ChoosesAndSwitchesEffects)
+{
+    click(819, 85); // the second insert of scene A
+    EXPECT_EQ(editor->view.current_fx, 1);
+    click(883, 218); // the first of all snapshots, and with it its type
+    synth.process();
+    editor->runIdleCycle();
+    EXPECT_NE(patch.fx[1].type.value.i, fxt_off);
+    EXPECT_NE(editor->chosenEffect().name, "");
+
+    const int id = patch.fx_disable.id;
+    click(819, 85, juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ(patch.fx_disable.value.i, 2);
+    EXPECT_THAT(heard, HasSubstr("begin " + std::to_string(id)));
+    editor->moveFxSlot(1, 6, EditorServices::moveFx);
+    synth.process();
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->chosenEffect().name, "");
+}
