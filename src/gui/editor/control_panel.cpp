@@ -97,6 +97,16 @@ void ControlPanel::addEffectPanel()
 
 // ---- What stands for no parameter
 
+// The middle button edits depths wherever it is pressed. What the others do is up to the control.
+ControlPanel::Click ControlPanel::unlessMiddle(Click click)
+{
+    return [&editor = editor, click = std::move(click)](const juce::MouseEvent& event) {
+        if (!event.mods.isMiddleButtonDown()) return click && click(event);
+        editor.toggleModulationEditing();
+        return true;
+    };
+}
+
 // The control that a skin has for it, if that is of the class.
 template <class T> T* ControlPanel::widget(Connector::NonParameterConnection connection)
 {
@@ -111,30 +121,31 @@ void ControlPanel::addWidgets()
         auto* button = widget<CSwitchControl>(connection);
         if (!button) return;
         button->opensMenu = true;
-        button->onModifierClick = [&editor = editor, button, make_menu](const juce::MouseEvent&) {
-            editor.openMenu(make_menu(editor), *button);
-            return true;
-        };
+        button->onModifierClick =
+            unlessMiddle([&editor = editor, button, make_menu](const juce::MouseEvent&) {
+                editor.openMenu(make_menu(editor), *button);
+                return true;
+            });
     };
     menu_button(Connector::zoom_status, [](OvrinGUIEditor& e) { return zoomMenu(e, true); });
     menu_button(Connector::lfo_presets, lfoPresetsMenu);
 
     if (auto* menu = widget<ValueControl>(Connector::main_menu)) {
         menu->onChange = [&editor = editor, menu] { editor.openMenu(settingsMenu(editor, false), *menu); };
-        menu->onModifierClick = [&editor = editor](const juce::MouseEvent& event) {
+        menu->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent& event) {
             if (event.mods.isRightButtonDown()) editor.openMenuAtMouse(settingsMenu(editor, true));
             return event.mods.isRightButtonDown();
-        };
+        });
     }
     if (auto* tabs = widget<CHSwitch2>(Connector::osc_selector)) {
         tabs->setValue(value_of_cell(editor.oscillator(), n_oscs));
         tabs->onChange = [&editor = editor, tabs] { editor.selectOscillator(tabs->getCellIndex()); };
-        tabs->onModifierClick = [&editor = editor, tabs](const juce::MouseEvent& event) {
+        tabs->onModifierClick = unlessMiddle([&editor = editor, tabs](const juce::MouseEvent& event) {
             if (!event.mods.isRightButtonDown()) return false;
             const int clicked = int(event.position.x * n_oscs / float(tabs->getWidth()));
             editor.openMenuAtMouse(oscillatorMenu(editor, std::clamp(clicked, 0, n_oscs - 1)));
             return true;
-        };
+        });
     }
 
     // Steps to the next one or the one before, or to any with Control.
@@ -145,10 +156,10 @@ void ControlPanel::addWidgets()
             editor.overlays().dismissOverlays(storePatchOverlay);
             step(editor, arrows->getCellIndex() > 0);
         };
-        arrows->onModifierClick = [&editor = editor](const juce::MouseEvent& event) {
+        arrows->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent& event) {
             if (event.mods.isCtrlDown()) editor.synth.select_random_patch();
             return true;
-        };
+        });
     };
     jog(Connector::category_jog, [](OvrinGUIEditor& e, bool next) { e.synth.jog_category(next); });
     jog(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
@@ -166,10 +177,10 @@ void ControlPanel::addWidgets()
         mpe->onChange = [&editor = editor, button = mpe] {
             editor.synth.storage.mpe_enabled = button->isOn();
         };
-        mpe->onModifierClick = [&editor = editor](const juce::MouseEvent&) {
+        mpe->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {
             editor.openMenuAtMouse(mpeMenu(editor, true));
             return true;
-        };
+        });
     }
     tuning = widget<CSwitchControl>(Connector::tuning_status);
     if (tuning) {
@@ -177,10 +188,10 @@ void ControlPanel::addWidgets()
             editor.synth.storage.toggle_tuning_bypass();
             editor.requestRebuild(); // texts change
         };
-        tuning->onModifierClick = [&editor = editor](const juce::MouseEvent&) {
+        tuning->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {
             editor.openMenuAtMouse(tuningMenu(editor, true));
             return true;
-        };
+        });
     }
     mseg_button = widget<CSwitchControl>(Connector::mseg_editor_button);
     if (mseg_button) {
@@ -193,10 +204,6 @@ void ControlPanel::addWidgets()
 
 void ControlPanel::addDisplays()
 {
-    const auto toggle_modulation = [&editor = editor](const juce::MouseEvent&) {
-        editor.toggleModulationEditing();
-        return true;
-    };
     const auto place_of = [&](Connector::NonParameterConnection connection) {
         return placeOf(Connector::connectorByNonParameterConnection(connection));
     };
@@ -205,12 +212,12 @@ void ControlPanel::addDisplays()
                                                                editor.oscillator()),
                           bounds_of(place));
         osc_display->setSkin(editor.skin(), editor.bitmaps(), place);
-        osc_display->onModifierClick = toggle_modulation;
+        osc_display->onModifierClick = unlessMiddle({});
     }
     if (const auto place = place_of(Connector::patch_browser)) {
         auto* browser = add(std::make_unique<CPatchBrowser>(editor, editor.synth.storage), bounds_of(place));
         browser->setSkin(editor.skin(), editor.bitmaps(), place);
-        browser->onModifierClick = toggle_modulation;
+        browser->onModifierClick = unlessMiddle({});
         const OvrinPatch& patch = editor.synth.storage.get_patch();
         browser->setPatchName(patch.name);
         browser->setCategory(patch.category);
@@ -221,7 +228,7 @@ void ControlPanel::addDisplays()
                                                         editor.view.current_fx),
                       bounds_of(place));
         fx_grid->setSkin(editor.skin(), editor.bitmaps(), place);
-        fx_grid->onModifierClick = toggle_modulation;
+        fx_grid->onModifierClick = unlessMiddle({});
     }
     if (const auto place = place_of(Connector::vu_meter)) {
         level = add(std::make_unique<COvrinVuMeter>(), bounds_of(place));
@@ -283,10 +290,7 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
     control.parameter = id;
     if (dynamic_cast<CSnapshotMenu*>(&control)) { // chooses more than a value
         if (parameter.control_type == ct_fx_type) fx_menu = dynamic_cast<CFxMenu*>(&control);
-        control.onModifierClick = [&editor = editor](const juce::MouseEvent& event) {
-            if (event.mods.isMiddleButtonDown()) editor.toggleModulationEditing();
-            return event.mods.isMiddleButtonDown();
-        };
+        control.onModifierClick = unlessMiddle({});
         return;
     }
     of_parameter[std::size_t(id)] = &control;
@@ -302,9 +306,9 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
         else
             editor.moveParameter(id, valueOf(parameter, control), slider && slider->isSnapping());
     };
-    control.onModifierClick = [&editor = editor, &control](const juce::MouseEvent& event) {
+    control.onModifierClick = unlessMiddle([&editor = editor, &control](const juce::MouseEvent& event) {
         return editor.parameterClicked(control, event);
-    };
+    });
     if (parameter.control_type == ct_polyphony_limit) polyphony = dynamic_cast<CNumberField*>(&control);
     if (parameter.control_type == ct_lfo_shape) lfo_display = dynamic_cast<CLFOGui*>(&control);
 }

@@ -96,6 +96,9 @@ private:
     void addParameters();
     void addLabels();
 
+    using Click =
+        std::function<bool(const juce::MouseEvent&)>; // other than a plain one; whether it was taken
+    Click unlessMiddle(Click);
     Place placeOf(const Ovrin::Skin::Connector&) const; // null where the skin hides it
     bool isOnShow(const Parameter&) const;
     void followParameter(ValueControl&, Parameter&);

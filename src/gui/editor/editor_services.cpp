@@ -104,10 +104,6 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEv
 {
     const int id = control.parameter;
     const Parameter& parameter = parameterAt(id);
-    if (event.mods.isMiddleButtonDown()) {
-        toggleModulationEditing();
-        return true;
-    }
     if (event.mods.isRightButtonDown()) {
         const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
         const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);
@@ -137,13 +133,16 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEv
     return true;
 }
 
-// A cutoff that is wide enough to be played may go to the key that filters follow from.
+// Ratios are counted from 1, over their wide range from 16. A cutoff that is wide enough to be played may go
+// to the key that filters follow from.
 float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
 {
     const bool is_cutoff = parameter.control_type == ct_frequency_audible_extendable ||
                            parameter.control_type == ct_frequency_audible_very_low;
     if (is_cutoff && (as_key || parameter.extend_range))
         return parameter.value_to_normalized(float(sceneStorage().ktrkroot.value.i - 69));
+    if (parameter.control_type == ct_fm_ratio && (parameter.extend_range || parameter.absolute))
+        return parameter.value_to_normalized(16.f);
     return parameter.get_default_value_normalized();
 }
 

@@ -33,13 +33,10 @@ void ControlPanel::addModulationSources()
         button->onClick = [&editor = editor, source](bool on_right_edge) {
             editor.modulationSourceClicked(source, on_right_edge);
         };
-        button->onModifierClick = [&editor = editor, source](const juce::MouseEvent& event) {
-            if (event.mods.isMiddleButtonDown())
-                editor.toggleModulationEditing();
-            else if (event.mods.isRightButtonDown())
-                editor.openMenuAtMouse(modulationSourceMenu(editor, source));
-            return event.mods.isMiddleButtonDown() || event.mods.isRightButtonDown();
-        };
+        button->onModifierClick = unlessMiddle([&editor = editor, source](const juce::MouseEvent& event) {
+            if (event.mods.isRightButtonDown()) editor.openMenuAtMouse(modulationSourceMenu(editor, source));
+            return event.mods.isRightButtonDown();
+        });
         if (!is_macro(source)) continue;
         const int id = Instrument::first_macro_id + source - ms_macro1;
         button->onBeginEdit = [&editor = editor, id] { editor.beginEdit(id); };
