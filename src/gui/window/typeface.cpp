@@ -47,7 +47,8 @@ static constexpr const char* style_names[] = {"Regular", "Bold", "Italic", "Bold
 
 OutlineTypeface::OutlineTypeface(const OutlineFont& font, const juce::String& name, bool bold, bool italic)
     : Typeface(name, style_names[bold + 2 * italic]), font(font),
-      scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic)
+      scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic),
+      small_height(height_of('x')), capital_height(height_of('H'))
 {
 }
 
@@ -117,10 +118,16 @@ void OutlineTypeface::getGlyphPositions(const juce::String& text, juce::Array<in
 
 bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
 {
+    outline_of(glyph, path);
+    return true;
+}
+
+void OutlineTypeface::outline_of(int glyph, juce::Path& path) const
+{
     if (glyph >= other_fonts) {
         path = system_glyph(juce::juce_wchar(glyph - other_fonts)).outline;
         path.applyTransform(juce::AffineTransform::scale(em()));
-        return true;
+        return;
     }
 
     const std::int16_t* next = outlines_of(font) + glyphs_of(font)[std::size_t(glyph)].outline;
@@ -142,15 +149,70 @@ bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
         }
     }
     path.closeSubPath();
-    return true;
 }
 
-// As they are: JUCE would stretch them to whole pixels, so that letters of nearly the same size differed.
+float OutlineTypeface::height_of(juce::juce_wchar letter) const
+{
+    juce::Path path;
+    outline_of(glyph_of(letter), path);
+    return -path.getBounds().getY();
+}
+
+namespace
+{
+// Small letters are blurred where they end between two pixels, and the dot of an i runs into its stem. So
+// both the small ones and the capitals are stretched to whole pixels, and what is beside them along with
+// them. JUCE's own way would stretch each letter by itself.
+struct WholePixels
+{
+    float small, capital; // in pixels, as the font has them
+    float small_to = std::max(1.f, std::round(small));
+    float capital_to = small_to + std::max(2.f, std::round(capital - small));
+
+    float operator()(float y) const // downwards, from the line that letters stand on
+    {
+        if (y >= 0.f) return y;
+        if (-y <= small) return y * small_to / small;
+        if (-y >= capital) return y + capital - capital_to;
+        return -small_to + (y + small) * (capital_to - small_to) / (capital - small);
+    }
+};
+
+juce::Path stretched(const juce::Path& path, const WholePixels& fit)
+{
+    juce::Path result;
+    for (juce::Path::Iterator step(path); step.next();) {
+        switch (step.elementType) {
+        case juce::Path::Iterator::startNewSubPath:
+            result.startNewSubPath(step.x1, fit(step.y1));
+            break;
+        case juce::Path::Iterator::lineTo:
+            result.lineTo(step.x1, fit(step.y1));
+            break;
+        case juce::Path::Iterator::quadraticTo:
+            result.quadraticTo(step.x1, fit(step.y1), step.x2, fit(step.y2));
+            break;
+        case juce::Path::Iterator::cubicTo:
+            result.cubicTo(step.x1, fit(step.y1), step.x2, fit(step.y2), step.x3, fit(step.y3));
+            break;
+        case juce::Path::Iterator::closePath:
+            result.closeSubPath();
+            break;
+        }
+    }
+    return result;
+}
+}
+
 juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform,
                                                        float)
 {
     juce::Path path;
     if (!getOutlineForGlyph(glyph, path) || path.isEmpty()) return nullptr;
-    const auto bounds = path.getBoundsTransformed(transform).getSmallestIntegerContainer().expanded(1, 0);
-    return new juce::EdgeTable(bounds, path, transform);
+    path.applyTransform(transform);
+    const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat12 == 0.f;
+    if (is_upright && glyph < other_fonts)
+        path = stretched(path, {small_height * transform.mat11, capital_height * transform.mat11});
+    const auto bounds = path.getBounds().getSmallestIntegerContainer().expanded(1, 0);
+    return new juce::EdgeTable(bounds, path, {});
 }

@@ -36,3 +36,20 @@ TEST(Fonts, TextsAreCutAtWholeCharacters)
     EXPECT_EQ(drawable_text("a\xc3").toStdString(), "a?");
     EXPECT_EQ(width("\xf4\x8f\xbf\xbd"), width("?")); // a character that no font has
 }
+
+TEST(Fonts, SmallLettersKeepTheirDots)
+{
+    for (const float size : {8.f, 9.f, 10.f, 12.f}) {
+        juce::Image image(juce::Image::SingleChannel, 8, 20, true);
+        juce::Graphics g(image);
+        g.setFont(getLatoAtSize(size));
+        g.drawSingleLineText("i", 2, 16);
+        int lightest = 255; // between dot and stem
+        for (int y = 16 - int(0.7f * size); y < 16 - int(0.45f * size); ++y) {
+            int darkest = 0;
+            for (int x = 0; x < 8; ++x) darkest = std::max(darkest, int(image.getPixelAt(x, y).getAlpha()));
+            lightest = std::min(lightest, darkest);
+        }
+        EXPECT_LT(lightest, 60) << size;
+    }
+}
