@@ -1,0 +1,26 @@
+#pragma once
+
+#include "gui/mseg/envelope_plot.h"
+
+// The curve of an envelope as its LFO plays it, made once per change.
+class EnvelopeCurve
+{
+public:
+    EnvelopeCurve() = default;
+    EnvelopeCurve(const EnvelopePlot&, const MSEGStorage&, float deform,
+                  float ground); // the value to fill to
+
+    juce::Path curve, fill;
+    juce::Path deformed; // only with deform
+    juce::Path of_segment(int) const;
+
+private:
+    struct Point
+    {
+        float x, y, deformed_y;
+        int segment;
+    };
+    juce::Path line(float Point::*y, int segment = -1) const; // -1: all
+
+    std::vector<Point> points;
+};
