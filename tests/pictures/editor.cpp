@@ -1,23 +1,29 @@
+#include "common/storage/file_list.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
 #include "gui/window/look.h"
 #include "gui/window/picture.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
-// Draws the synthesizer's window with a patch, while it plays a chord. The slot is that of the effect on show.
+// Draws the synthesizer's window with a factory patch, which plays a chord. The slot is that of the effect on
+// show.
 int main(int argc, char** argv)
 {
     if (argc < 4) {
-        std::fputs("draw_editor PATCH.fxp PERCENT FILE.png [EFFECT SLOT 1-8]\n", stderr);
+        std::fputs("draw_editor PATCH PERCENT FILE.png [EFFECT SLOT 1-8]\n", stderr);
         return 2;
     }
     const juce::ScopedJuceInitialiser_GUI juce_lives;
     const Look look;
     OvrinSynthesizer synth(nullptr, {.data = FACTORY_DATA, .user = {}});
     synth.set_samplerate(48000);
-    synth.request_patch_file(argv[1]);
+    const auto patches = synth.storage.patch_list();
+    const auto patch = std::ranges::find(patches->entries, argv[1], &PatchListEntry::name);
+    if (patch == patches->entries.end()) return 1;
+    synth.request_patch(int(patch - patches->entries.begin()));
     synth.apply_requests();
     OvrinGUIEditor editor(synth);
     if (argc > 4) editor.selectFxSlot(std::atoi(argv[4]) - 1);
