@@ -229,3 +229,53 @@ TEST_P(AllEffects, DontClickWhenSettingsChange)
             }
         }
 }
+
+// Megabytes are not cleared between two blocks: a new effect with the same settings comes instead.
+TEST(EffectSlot, RenewsWhatResetsSlowly)
+{
+    struct HeldSound final : Effect
+    {
+        using Effect::Effect;
+        void init() override { held = 0.f; }
+        bool resets_slowly() const override { return true; }
+        void process(float* left, float* right) override
+        {
+            held = std::max(held, left[0]);
+            std::fill_n(left, BLOCK_SIZE, held);
+            std::fill_n(right, BLOCK_SIZE, held);
+        }
+        float held = 0.f;
+    };
+    struct Slot final : EffectSlot
+    {
+        explicit Slot(EffectPlayer& player) : EffectSlot(player.storage, player.slot), player(player) {}
+        std::unique_ptr<Effect> create(int, int) const override
+        {
+            return std::make_unique<HeldSound>(&player.storage, &player.slot, nullptr);
+        }
+        float play(float sample)
+        {
+            alignas(16) float left[BLOCK_SIZE], right[BLOCK_SIZE];
+            std::fill_n(left, BLOCK_SIZE, sample);
+            std::fill_n(right, BLOCK_SIZE, sample);
+            process(left, right, true);
+            return left[BLOCK_SIZE - 1];
+        }
+        EffectPlayer& player;
+    };
+    EffectPlayer player(fxt_delay);
+    player.set(2, 0.7f);
+    Slot slot(player);
+    slot.reload();
+    slot.play(1.f);
+    ASSERT_EQ(slot.play(0.f), 1.f);
+
+    slot.reset();
+    EXPECT_EQ(slot.play(0.f), 0.f);
+    slot.work();
+    slot.update();
+    for (int block = 0; block < 100; ++block) EXPECT_EQ(slot.play(0.f), 0.f);
+    EXPECT_NEAR(slot.play(1.f), 1.f, 0.01f);
+    EXPECT_NEAR(slot.play(0.f), 1.f, 0.01f); // it holds again
+    EXPECT_EQ(float(player.slot.p[2].value.f), 0.7f);
+}

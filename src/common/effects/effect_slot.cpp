@@ -212,10 +212,14 @@ void EffectSlot::work()
     }
 }
 
+std::unique_ptr<Effect> EffectSlot::create(int type, int member) const
+{
+    return create_effect(type, &storage, &slot, storage.get_patch().global_values(), std::max(member, 0));
+}
+
 std::unique_ptr<Effect> EffectSlot::build(int type, int member) const
 {
-    auto built =
-        create_effect(type, &storage, &slot, storage.get_patch().global_values(), std::max(member, 0));
+    auto built = create(type, member);
     if (built) built->init();
     return built;
 }

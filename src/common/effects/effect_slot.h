@@ -48,6 +48,7 @@ public:
     };
     EffectSlot(OvrinStorage&, FxStorage&, Place = in_the_way);
     EffectSlot(const EffectSlot&) = delete;
+    virtual ~EffectSlot() = default;
 
     // ---- From any thread, also from the audio thread. The last request counts.
     int request(const EffectSetting&); // its number: see Change
@@ -96,6 +97,9 @@ public:
 
     // For the editor's meters, and for tests. It stays while the patch_mutex is held.
     Effect* running_effect() const { return effect.get(); }
+
+protected:
+    virtual std::unique_ptr<Effect> create(int type, int member) const; // tests have effects of their own
 
 private:
     enum class Stage
