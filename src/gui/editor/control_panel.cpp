@@ -111,7 +111,9 @@ ControlPanel::Click ControlPanel::unlessMiddle(Click click)
 template <class T> T* ControlPanel::widget(Connector::NonParameterConnection connection)
 {
     const auto place = placeOf(Connector::connectorByNonParameterConnection(connection));
-    return place ? dynamic_cast<T*>(createSkinControl({place, nullptr, 0})) : nullptr;
+    auto* control = place ? dynamic_cast<T*>(createSkinControl({place, nullptr, 0})) : nullptr;
+    if (control) control->onBeginEdit = [&editor = editor] { editor.closeTypein(); };
+    return control;
 }
 
 void ControlPanel::addWidgets()

@@ -102,6 +102,14 @@ std::string OvrinGUIEditor::modulatorName(int source, bool brief) const
                           is_macro(source) ? patch.custom_controller_label[source - ms_macro1] : "-");
 }
 
+std::string OvrinGUIEditor::parameterName(const Parameter& parameter) const
+{
+    if (parameter.control_group != ControlGroup::lfo) return parameter.get_full_name();
+    const int lfo = parameter.control_group_entry;
+    return Parameter::create_full_name(parameter.get_label(), parameter.control_group, lfo,
+                                       modulatorName(lfo, true).c_str());
+}
+
 // One choice for both scenes, unless the user wants one for each.
 void OvrinGUIEditor::chooseTab(int (&of_scene)[n_scenes], int choice)
 {
@@ -161,6 +169,7 @@ void OvrinGUIEditor::rebuildIfPossible()
 void OvrinGUIEditor::rebuildControls()
 {
     endOpenEdits();
+    closeTypein();
     rebuild_requested = is_control_held = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
@@ -222,6 +231,7 @@ bool OvrinGUIEditor::keyPressed(const juce::KeyPress& key)
         closeTypein();
         return true;
     }
+    if (key == juce::KeyPress::returnKey) closeTypein(); // when its field hasn't the keyboard
     if (key == juce::KeyPress::F5Key) {
         if (UserDefaults::get_int(synth.storage, "skinReloadViaF5", 0)) reloadSkin();
         return true;

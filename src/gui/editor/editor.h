@@ -52,6 +52,7 @@ public:
     OscillatorStorage& oscillatorStorage() const;
     LFOStorage& lfoStorage(int source) const;
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
+    std::string parameterName(const Parameter&) const;       // with the modulator that it belongs to
 
     ChosenSnapshot& chosenOscillator() { return chosen_oscillators[scene()][oscillator()]; }
     ChosenSnapshot& chosenEffect() { return chosen_effects[view.current_fx]; }

@@ -39,7 +39,6 @@ bool OvrinGUIEditor::useSkin(std::shared_ptr<Ovrin::UI::Skin> skin)
 
 void OvrinGUIEditor::changeSkin(std::shared_ptr<Ovrin::UI::Skin> skin, const std::string& complaint)
 {
-    const bool stores = panels->isAnyOverlayPresent(storePatchOverlay);
     if (!useSkin(std::move(skin))) {
         const std::string reason = takeSkinErrorText();
         useSkin(SkinCatalog::get().defaultSkin(synth.storage));
@@ -48,7 +47,7 @@ void OvrinGUIEditor::changeSkin(std::shared_ptr<Ovrin::UI::Skin> skin, const std
     rebuildControls();
     zoomChanged(true);
     if (isMsegEditorOpen()) showMsegEditor();
-    if (stores) openStoreDialog(*this);
+    renewStoreDialog(*this);
 }
 
 void OvrinGUIEditor::setupSkinFromEntry(const SkinCatalog::Entry& entry)

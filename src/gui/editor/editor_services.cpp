@@ -94,6 +94,7 @@ void OvrinGUIEditor::projectChanged()
 
 void OvrinGUIEditor::holdInfoWindow(bool held)
 {
+    if (held) closeTypein();
     is_control_held = held;
     info->hold(held);
 }

@@ -63,6 +63,7 @@ void OvrinGUIEditor::useAlternate(int source, bool use)
 // shows that LFO.
 void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
 {
+    closeTypein();
     if (!on_right_edge || !is_lfo(source)) {
         if (source == view.modsource) edits_modulation = !edits_modulation;
         view.modsource = source;

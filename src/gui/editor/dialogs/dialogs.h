@@ -10,11 +10,17 @@ class OvrinGUIEditor;
 
 // What opens over the editor, beside the questions that its overlays have.
 
-void openStoreDialog(OvrinGUIEditor&); // again: with what was typed so far
+void openStoreDialog(OvrinGUIEditor&); // with what the patch says of itself
+void renewStoreDialog(
+    OvrinGUIEditor&); // in another skin, with what was typed so far. Nothing if none is open
 
 // Beside a control, for its value: the parameter's; with a source, how far that moves it; without a parameter
-// (-1), the source's own value.
+// (-1), the source's own value, which must be a macro.
 void openValueTypein(OvrinGUIEditor&, juce::Component& control, int parameter, int source = 0);
 
 // Patches, wavetables, scales and mappings. Says why when it can't use one.
 void dropFile(OvrinGUIEditor&, const std::string& path);
+
+// Become the tuning, or a message with that title says why not.
+void loadScaleFile(OvrinGUIEditor&, const std::string& path, const char* error_title);
+void loadKeyboardMappingFile(OvrinGUIEditor&, const std::string& path, const char* error_title);

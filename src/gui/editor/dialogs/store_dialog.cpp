@@ -1,0 +1,216 @@
+// The dialog that names and describes the patch and stores it in the user's folder.
+#include "common/base/text.h"
+#include "common/storage/user_defaults.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/editor.h"
+#include "gui/window/fonts.h"
+#include "gui/window/keyboard.h"
+
+#include <array>
+
+namespace
+{
+constexpr int rows = 4;
+constexpr const char* labels[rows] = {"Name", "Category", "Author", "Comment"};
+
+struct Entries
+{
+    std::array<std::string, rows> texts; // as the labels have them
+    bool with_tuning = false;
+};
+
+std::array<std::string*, rows> texts_of(OvrinPatch& patch)
+{
+    return {&patch.name, &patch.category, &patch.author, &patch.comment};
+}
+
+// ---- What it begins with, and what follows
+
+std::string preference(const OvrinStorage& storage, const char* key)
+{
+    const std::string text = UserDefaults::get_string(storage, key, "");
+    return is_valid_utf8(text) ? text : "";
+}
+
+// Who changes somebody else's patch signs the new one, and the comment names the other.
+Entries entries_for(OvrinStorage& storage)
+{
+    Entries entries;
+    {
+        const std::lock_guard lock(storage.patch_mutex);
+        for (int i = 0; i < rows; ++i) entries.texts[i] = *texts_of(storage.get_patch())[i];
+    }
+    auto& [name, category, author, comment] = entries.texts;
+    const std::string user = preference(storage, "defaultPatchAuthor");
+    std::string original;
+    if (!user.empty() && !drawable_text(author).equalsIgnoreCase(drawable_text(user)))
+        original = std::exchange(author, user);
+    if (comment.empty()) comment = preference(storage, "defaultPatchComment");
+    if (original.empty()) return entries;
+    comment =
+        comment.empty() ? "Original patch by " + original : comment + " (Original patch by " + original + ")";
+    return entries;
+}
+
+void take_tuning(PatchTuning& stored, const TuningState& tuning, bool with_tuning)
+{
+    stored.tuning_stored = with_tuning;
+    if (!with_tuning) return;
+    const auto chosen = tuning.chosen_tuning();
+    stored.tuning_contents = chosen.standard_scale ? "" : chosen.tuning->scale.raw_text;
+    stored.mapping_contents = chosen.standard_mapping ? "" : chosen.tuning->mapping.raw_text;
+    if (!chosen.standard_mapping) stored.mapping_name = chosen.tuning->mapping.name;
+}
+
+void store(OvrinGUIEditor& editor, const Entries& entries)
+{
+    OvrinStorage& storage = editor.synth.storage;
+    {
+        const std::lock_guard lock(storage.patch_mutex);
+        OvrinPatch& patch = storage.get_patch();
+        for (int i = 0; i < rows; ++i) *texts_of(patch)[i] = entries.texts[i];
+        take_tuning(patch.patch_tuning, storage, entries.with_tuning);
+    }
+    editor.synth.save_patch();
+    editor.requestRebuild(); // the window names the patch
+    editor.projectChanged();
+}
+
+// ---- Its parts
+
+class CheckBox final : public juce::Button
+{
+public:
+    CheckBox(const std::string& title, const ColourFinder& colour)
+        : Button(title), text(colour("dialog.label.text")), frame(colour("dialog.checkbox.border")),
+          ground(colour("dialog.checkbox.background")), tick(colour("dialog.checkbox.tick"))
+    {
+        setClickingTogglesState(true);
+        setWantsKeyboardFocus(false);
+        setSize(text_left + int(std::ceil(font.getStringWidthFloat(title))) + 1, 20);
+    }
+
+private:
+    static constexpr int text_left = 19;
+
+    void paintButton(juce::Graphics& g, bool, bool) override
+    {
+        const juce::Rectangle box(0, 3, 14, 14);
+        g.setColour(ground);
+        g.fillRect(box);
+        g.setColour(frame);
+        g.drawRect(box);
+        g.setColour(text);
+        g.setFont(font);
+        g.drawText(getName(), getLocalBounds().withTrimmedLeft(text_left), juce::Justification::centredLeft,
+                   false);
+        if (!getToggleState()) return;
+        juce::Path mark;
+        mark.startNewSubPath(2.75f, 10.f);
+        mark.lineTo(5.75f, 13.5f);
+        mark.lineTo(11.25f, 6.5f);
+        g.setColour(tick);
+        g.strokePath(mark, juce::PathStrokeType(1.5f));
+    }
+
+    const juce::Font font = getLatoAtSize(11);
+    const juce::Colour text, frame, ground, tick;
+};
+
+class StoreDialog final : public juce::Component
+{
+public:
+    StoreDialog(OvrinGUIEditor& editor, const Entries& entries)
+        : ground(editor.colours()("dialog.background")), label_colour(editor.colours()("dialog.label.text")),
+          with_tuning("Save With Tuning", editor.colours()),
+          cancel(
+              "Cancel", editor.colours(), [&editor] { close(editor); }, 10.f),
+          ok(
+              "OK", editor.colours(),
+              [this, &editor] {
+                  store(editor, this->entries());
+                  close(editor);
+              },
+              10.f)
+    {
+        setSize(390, 143);
+        setFocusContainerType(FocusContainerType::keyboardFocusContainer);
+        for (int i = 0; i < rows; ++i) {
+            fields[i] = std::make_unique<DialogTextField>(entries.texts[i], editor.colours());
+            fields[i]->onReturnKey = fields[i]->onEscapeKey = [&editor] { editor.grabKeyboardFocus(); };
+            fields[i]->setBounds(67, row_top(i), 309, row_height);
+            addAndMakeVisible(*fields[i]);
+        }
+        with_tuning.setTopLeftPosition(67, 111);
+        with_tuning.setToggleState(entries.with_tuning, juce::dontSendNotification);
+        addChildComponent(with_tuning);
+        with_tuning.setVisible(!editor.synth.storage.is_standard_tuning);
+        cancel.setBounds(266, 111, 50, 20);
+        ok.setBounds(326, 111, 50, 20);
+        addAndMakeVisible(cancel);
+        addAndMakeVisible(ok);
+    }
+
+    Entries entries() const
+    {
+        Entries typed;
+        for (int i = 0; i < rows; ++i) typed.texts[i] = fields[i]->text();
+        typed.with_tuning = with_tuning.isVisible() && with_tuning.getToggleState();
+        return typed;
+    }
+
+    void begin() { take_keyboard(*fields[0]); }
+
+private:
+    static constexpr int row_height = 19;
+    static constexpr int row_top(int row) { return 10 + 24 * row; }
+    static void close(OvrinGUIEditor& editor) { editor.overlays().dismissOverlays(storePatchOverlay); }
+
+    void paint(juce::Graphics& g) override
+    {
+        g.fillAll(ground);
+        g.setColour(label_colour);
+        g.setFont(getLatoAtSize(11));
+        for (int i = 0; i < rows; ++i)
+            g.drawText(labels[i], 10, row_top(i), 47, row_height, juce::Justification::centredRight, false);
+    }
+
+    // Hosts take this key before JUCE would.
+    bool keyPressed(const juce::KeyPress& key) override
+    {
+        auto* focused = getCurrentlyFocusedComponent();
+        if (!key.isKeyCode(juce::KeyPress::tabKey) || !focused) return false;
+        focused->moveKeyboardFocusToSibling(!key.getModifiers().isShiftDown());
+        return true;
+    }
+
+    const juce::Colour ground, label_colour;
+    std::array<std::unique_ptr<DialogTextField>, rows> fields;
+    CheckBox with_tuning;
+    CTextButtonWithHover cancel, ok;
+};
+
+void show(OvrinGUIEditor& editor, const Entries& entries)
+{
+    auto dialog = std::make_unique<StoreDialog>(editor, entries);
+    StoreDialog& shown = *dialog;
+    const auto place =
+        editor.skin()->findOrAddControl(Ovrin::Skin::Connector::connectorByNonParameterConnection(
+            Ovrin::Skin::Connector::store_patch_dialog));
+    editor.overlays().addEditorOverlay(std::move(dialog), "Store Patch", storePatchOverlay,
+                                       {place->x, place->y}, false, {});
+    shown.begin();
+}
+}
+
+void openStoreDialog(OvrinGUIEditor& editor)
+{
+    show(editor, entries_for(editor.synth.storage));
+}
+
+void renewStoreDialog(OvrinGUIEditor& editor)
+{
+    const auto* open = dynamic_cast<StoreDialog*>(editor.overlays().contentOf(storePatchOverlay));
+    if (open) show(editor, open->entries());
+}

@@ -1,0 +1,171 @@
+// The small window beside a control that takes a typed value.
+#include "common/base/numbers.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/modulation_sources.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/editor.h"
+#include "gui/window/fonts.h"
+#include "gui/window/keyboard.h"
+
+#include <vector>
+
+namespace
+{
+struct Line
+{
+    int top, bottom;
+    std::string text;
+};
+
+// What is asked for: a title, what holds now, and who takes the answer.
+struct Question
+{
+    std::vector<Line> lines; // the title first
+    std::string initial;
+    std::function<bool(const std::string&)> take; // closes the window, or refuses the text: false
+    bool can_be_typed = true;
+};
+
+class ValueTypein final : public juce::Component, private juce::Timer
+{
+public:
+    ValueTypein(OvrinGUIEditor& editor, Question asked, int height)
+        : question(std::move(asked)), colour(editor.colours()), field(question.initial, colour)
+    {
+        setSize(120, height);
+        field.setBounds(5, height - 24, 110, 19);
+        field.onReturnKey = [this] { confirm(); };
+        field.onEscapeKey = [&editor] { editor.closeTypein(); };
+        if (!question.can_be_typed) {
+            field.applyColourToAllText(juce::Colours::red);
+            field.setText("Not available", false);
+        }
+        addAndMakeVisible(field);
+    }
+    void begin() { take_keyboard(field); }
+
+private:
+    void confirm()
+    {
+        if (question.take(field.text())) return;
+        is_refused = true;
+        startTimer(1000);
+        repaint();
+    }
+    void timerCallback() override
+    {
+        stopTimer();
+        is_refused = false;
+        repaint();
+    }
+
+    void paint(juce::Graphics& g) override
+    {
+        g.fillAll(colour("dialog.border"));
+        g.setColour(colour("dialog.background"));
+        g.fillRect(getLocalBounds().reduced(1));
+        const juce::Font font = getLatoAtSize(9);
+        g.setFont(font);
+        for (const Line& line : question.lines) {
+            const bool is_error = is_refused && &line == &question.lines.front();
+            g.setColour(colour(is_error ? "dialog.label.text.error" : "slider.dark.label"));
+            const juce::Rectangle place(3, 1 + line.top, 112, line.bottom - line.top);
+            g.drawText(text_that_fits(is_error ? "Invalid Entry" : line.text, font, float(place.getWidth())),
+                       place, juce::Justification::centred, false);
+        }
+    }
+
+    const Question question;
+    const ColourFinder colour;
+    DialogTextField field;
+    bool is_refused = false;
+};
+
+// ---- What can be asked for
+
+Question value_of(OvrinGUIEditor& editor, const Parameter& parameter)
+{
+    const std::string now = parameter.get_display_text();
+    return {{{2, 14, editor.parameterName(parameter)}, {6, 36, "current: " + now}},
+            now,
+            [&editor, &parameter](const std::string& text) {
+                ParameterValue value = parameter.value;
+                {
+                    const std::lock_guard lock(editor.synth.storage.patch_mutex);
+                    if (!parameter.parse_text_to_value(text, value)) return false;
+                }
+                const bool is_float = parameter.value_kind == ValueKind::floating;
+                editor.closeTypein();
+                editor.edit(parameter.id, parameter.value_to_normalized(is_float ? value.f : float(value.i)));
+                return true;
+            },
+            parameter.can_set_value_from_text()};
+}
+
+Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source)
+{
+    const ModulationMatrix& matrix = editor.synth.modulation;
+    const std::string now = parameter.get_modulation_display_text(
+        matrix.get_modulation_depth(parameter.id, source), matrix.is_bipolar_modsource(source),
+        Parameter::ModulationText::amount);
+    return {{{2, 14, editor.parameterName(parameter)},
+             {10, 27, "by " + editor.modulatorName(source, true)},
+             {29, 37, "mod: " + now},
+             {38, 49, "current: " + parameter.get_display_text()}},
+            now,
+            [&editor, &parameter, source](const std::string& text) {
+                bool is_valid = false;
+                const float depth = parameter.text_to_modulation_depth(text, is_valid);
+                if (!is_valid) return false;
+                editor.synth.modulation.set_modulation_depth01(parameter.id, source, depth);
+                editor.closeTypein();
+                editor.refreshModulationDisplay();
+                editor.projectChanged();
+                return true;
+            },
+            parameter.can_set_value_from_text()};
+}
+
+Question macro_value(OvrinGUIEditor& editor, int source)
+{
+    const int id = Instrument::first_macro_id + source - ms_macro1;
+    const auto& synth = editor.synth;
+    const float position = synth.get_parameter01(id);
+    const float value = synth.modulation.is_bipolar_modsource(source) ? 2.f * position - 1.f : position;
+    const std::string now = fixed_text(100.f * value, synth.storage.high_precision_readouts() ? 6 : 2) + " %";
+    return {{{2, 14, editor.modulatorName(source, false)}, {6, 36, "current: " + now}},
+            now,
+            [&editor, id, source](const std::string& text) {
+                const bool is_bipolar = editor.synth.modulation.is_bipolar_modsource(source);
+                const auto percent = read_float(text);
+                if (!percent || !(*percent >= (is_bipolar ? -100. : 0.) && *percent <= 100.)) return false;
+                const float typed = float(*percent / 100.);
+                editor.closeTypein();
+                editor.edit(id, is_bipolar ? 0.5f * typed + 0.5f : typed);
+                return true;
+            }};
+}
+}
+
+void openValueTypein(OvrinGUIEditor& editor, juce::Component& control, int id, int source)
+{
+    Question question;
+    {
+        const std::lock_guard lock(editor.synth.storage.patch_mutex);
+        if (id < 0)
+            question = macro_value(editor, source);
+        else {
+            const Parameter& parameter = *editor.synth.storage.get_patch().param_ptr[std::size_t(id)];
+            question = source > 0 ? depth_of(editor, parameter, source) : value_of(editor, parameter);
+        }
+    }
+    const int height = id >= 0 && source > 0 ? 78 : 56;
+    auto typein = std::make_unique<ValueTypein>(editor, std::move(question), height);
+    const auto place = editor.getLocalArea(&control, control.getLocalBounds());
+    const bool fits_above = place.getY() >= height;
+    typein->setTopLeftPosition(place.getX(), fits_above ? place.getY() - height : place.getBottom());
+    typein->setBounds(typein->getBounds().constrainedWithin(editor.getLocalBounds()));
+    ValueTypein& shown = *typein;
+    editor.openTypein(std::move(typein));
+    shown.begin();
+}

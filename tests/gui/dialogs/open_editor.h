@@ -1,0 +1,57 @@
+#pragma once
+
+#include "../../support/temporary_folder.h"
+#include "../support/kept_picture.h"
+#include "../support/messages.h"
+#include "../support/mouse.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/editor.h"
+
+#include <gmock/gmock.h>
+
+// An open editor whose user has a folder of their own.
+struct OpenEditor : testing::Test
+{
+    const TemporaryFolder folder;
+    struct : InstrumentOwner
+    {
+        int automated = -1;
+        bool send_parameter_automation(int id, float) override
+        {
+            automated = id;
+            return true;
+        }
+    } host;
+    OvrinSynthesizer synth{&host, {.data = FACTORY_DATA, .user = folder.path().string()}};
+    OvrinPatch& patch = synth.storage.get_patch();
+    OvrinGUIEditor editor{synth};
+    Mouse mouse{editor};
+
+    ~OpenEditor() override { handle_messages(); }
+
+    void click(float x, float y)
+    {
+        mouse.click(x, y);
+        handle_messages();
+    }
+    // A field of the dialog that is open.
+    DialogTextField& field_at(int x, int y)
+    {
+        return dynamic_cast<DialogTextField&>(*editor.getComponentAt(x, y));
+    }
+    void type(DialogTextField& field, const char* text)
+    {
+        field.setText(juce::String::fromUTF8(text));
+        field.keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+        handle_messages();
+    }
+    // What the editor has to say, and the answer.
+    bool answer()
+    {
+        editor.runIdleCycle();
+        const bool was_asked = editor.overlays().isQuestionOpen();
+        if (was_asked) editor.getComponentAt(0, 0)->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+        handle_messages();
+        return was_asked;
+    }
+};

@@ -1,0 +1,104 @@
+#include "common/storage/user_defaults.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "open_editor.h"
+
+using namespace testing;
+
+namespace
+{
+struct StoreDialog : OpenEditor
+{
+    static constexpr int rows[] = {94, 118, 142, 166}; // name, category, author, comment
+    DialogTextField& field(int row) { return field_at(400, rows[row]); }
+    void press_store() { click(528, 48); }
+    void press_ok() { click(510, 196); }
+    void press_cancel() { click(450, 196); }
+    void press_check_box() { click(233, 196); }
+};
+}
+
+TEST_F(StoreDialog, StoresThePatchForLater)
+{
+    patch.name = "Harbour Lights", patch.category = "Pads", patch.author = "Ovrin";
+    patch.comment = "Modwheel opens the filter";
+    synth.storage.apply_scale(Tunings::parse_scl_text("! bells.scl\nBells\n2\n500.0\n2/1\n"));
+    patch.volume.value.f = -3.f;
+    press_store();
+    press_check_box();
+    keep_picture(editor, "store");
+    field(0).setText(juce::String::fromUTF8("Größe & <Licht>"));
+    field(1).setText("Film\\Nacht");
+    press_ok();
+    EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
+    EXPECT_FALSE(answer());
+
+    const auto file = folder / "Film/Nacht/Größe & <Licht>.fxp";
+    ASSERT_TRUE(std::filesystem::exists(file));
+    OvrinSynthesizer other(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
+    other.request_patch_file(platform::path_to_utf8(file));
+    const OvrinPatch& loaded = other.storage.get_patch();
+    EXPECT_EQ(loaded.name, "Größe & <Licht>");
+    EXPECT_EQ(loaded.category, "Film\\Nacht");
+    EXPECT_EQ(loaded.author, "Ovrin");
+    EXPECT_EQ(loaded.comment, "Modwheel opens the filter");
+    EXPECT_EQ(other.storage.current_tuning()->scale.description, "Bells");
+    EXPECT_TRUE(other.storage.is_standard_mapping);
+
+    // The same name again takes the user's yes.
+    patch.comment = "second";
+    press_store();
+    press_ok();
+    EXPECT_TRUE(answer());
+    other.request_patch_file(platform::path_to_utf8(file));
+    EXPECT_EQ(loaded.comment, "second");
+    EXPECT_FALSE(loaded.patch_tuning.tuning_stored);
+}
+
+TEST_F(StoreDialog, SignsWithTheUsersName)
+{
+    const struct
+    {
+        const char *author, *comment, *user, *users_comment;
+        const char *shown_author, *shown_comment;
+    } cases[] = {
+        {"", "", "Bea", "", "Bea", ""},
+        {"bea", "Soft", "Bea", "Mine", "bea", "Soft"},
+        {"Abe", "", "Bea", "Mine", "Bea", "Mine (Original patch by Abe)"},
+        {"Abe", "", "Bea", "", "Bea", "Original patch by Abe"},
+        {"Abe", "", "\xff", "", "Abe", ""}, // no text
+    };
+    for (const auto& c : cases) {
+        patch.author = c.author, patch.comment = c.comment;
+        synth.storage.user_default_overrides["defaultPatchAuthor"] = {0, c.user};
+        synth.storage.user_default_overrides["defaultPatchComment"] = {0, c.users_comment};
+        press_store();
+        EXPECT_EQ(field(2).text(), c.shown_author);
+        EXPECT_EQ(field(3).text(), c.shown_comment);
+        press_cancel();
+        EXPECT_EQ(patch.author, c.author);
+    }
+}
+
+TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
+{
+    synth.storage.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(60, 69, 432.));
+    press_store();
+    press_check_box();
+    field(0).setText("Half a na");
+    editor.reloadSkin();
+    EXPECT_EQ(field(0).text(), "Half a na");
+    press_ok();
+    EXPECT_TRUE(patch.patch_tuning.tuning_stored);
+    EXPECT_EQ(patch.patch_tuning.tuning_contents, "");
+    EXPECT_NE(patch.patch_tuning.mapping_contents, "");
+
+    // Opened anew, it shows the patch; and where there is no tuning, there is nothing to check.
+    synth.storage.init_standard_tuning();
+    press_store();
+    field(0).setText("Other");
+    press_store();
+    EXPECT_EQ(field(0).text(), "Half a na");
+    press_check_box();
+    press_ok();
+    EXPECT_FALSE(patch.patch_tuning.tuning_stored);
+}

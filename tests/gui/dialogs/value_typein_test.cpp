@@ -1,0 +1,89 @@
+#include "gui/editor/dialogs/dialogs.h"
+#include "open_editor.h"
+
+using namespace testing;
+
+namespace
+{
+struct ValueTypein : OpenEditor
+{
+    Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
+    juce::Component& slider = *editor.getComponentAt(380, 223);
+    const juce::Point<int> place = editor.getLocalPoint(&slider, juce::Point<int>());
+    DialogTextField& field() { return field_at(place.x + 60, place.y - 12); } // above the slider
+};
+}
+
+TEST_F(ValueTypein, SetsAParameter)
+{
+    openValueTypein(editor, slider, cutoff.id);
+    keep_picture(editor, "value");
+    EXPECT_EQ(field().text(), cutoff.get_display_text());
+
+    // What is no value stays to be corrected.
+    const float before = cutoff.value.f;
+    type(field(), "loud");
+    keep_picture(editor, "invalid");
+    ASSERT_TRUE(editor.isTypeinOpen());
+    EXPECT_EQ(field().text(), "loud");
+    EXPECT_EQ(cutoff.value.f, before);
+
+    type(field(), "880 Hz");
+    EXPECT_FALSE(editor.isTypeinOpen());
+    EXPECT_NEAR(cutoff.value.f, 12.f, 1e-2f);
+    EXPECT_EQ(host.automated, cutoff.id);
+}
+
+TEST_F(ValueTypein, SetsADepth)
+{
+    openValueTypein(editor, slider, cutoff.id, ms_lfo1);
+    type(field(), "523.25 Hz"); // an octave
+    EXPECT_NEAR(synth.modulation.get_modulation_depth(cutoff.id, ms_lfo1), 12.f, 1e-2f);
+    EXPECT_FALSE(editor.isTypeinOpen());
+    openValueTypein(editor, slider, cutoff.id, ms_lfo1);
+    keep_picture(editor, "depth");
+    type(field(), "deep");
+    EXPECT_TRUE(editor.isTypeinOpen());
+    type(field(), "-99999");
+    EXPECT_TRUE(editor.isTypeinOpen());
+    EXPECT_NEAR(synth.modulation.get_modulation_depth(cutoff.id, ms_lfo1), 12.f, 1e-2f);
+}
+
+TEST_F(ValueTypein, SetsAMacro)
+{
+    const struct
+    {
+        bool is_bipolar;
+        const char* text;
+        float position; // below 0: refused
+    } cases[] = {
+        {false, "25 %", 0.25f}, {false, "150", -1.f}, {false, "-50", -1.f},
+        {true, "-50", 0.25f},   {true, "-150", -1.f}, {true, "half", -1.f},
+    };
+    for (const auto& c : cases) {
+        patch.scene[0].modsources[ms_macro1]->set_bipolar(c.is_bipolar);
+        synth.set_parameter01(Instrument::first_macro_id, 0.5f, false);
+        openValueTypein(editor, slider, -1, ms_macro1);
+        EXPECT_EQ(field().text(), c.is_bipolar ? "0.00 %" : "50.00 %");
+        type(field(), c.text);
+        EXPECT_EQ(editor.isTypeinOpen(), c.position < 0.f) << c.text;
+        EXPECT_EQ(synth.get_parameter01(Instrument::first_macro_id), c.position < 0.f ? 0.5f : c.position)
+            << c.text;
+    }
+}
+
+// And no other control has to wait for it.
+TEST_F(ValueTypein, GoesWhenAnotherControlIsUsed)
+{
+    const struct
+    {
+        float x, y;
+    } controls[] = {{128, 75}, {30 + 74, 449}, {380, 223}, {165, 281}}; // tab, source, slider, switch
+    for (const auto& [x, y] : controls) {
+        openValueTypein(editor, *editor.getComponentAt(5, 5), patch.volume.id); // no room above
+        EXPECT_EQ(editor.getComponentAt(50, 5), editor.getComponentAt(5, 5));
+        click(x, y);
+        EXPECT_FALSE(editor.isTypeinOpen()) << x;
+    }
+    EXPECT_EQ(editor.oscillator(), 2);
+}
