@@ -28,7 +28,7 @@ struct HandleMovement
     float time = 0.f, value = 0.f; // since the last one
     float time_under_mouse = 0.f;  // loop markers go there, to the nearest node
     MovementMode mode = move_single;
-    SnapSteps snap;
+    SnapSteps snap = {};
 };
 // Begins with MSEGModel::start_drag.
 void drag_handle(MSEGStorage&, EnvelopeHandle, const HandleMovement&);

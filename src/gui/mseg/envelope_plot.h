@@ -4,6 +4,7 @@
 
 #include <juce_graphics/juce_graphics.h>
 
+#include <algorithm>
 #include <vector>
 
 // Where an envelope lies in its canvas. It knows itself which time is on show.
@@ -17,7 +18,10 @@ public:
     const float start, duration;         // on show
 
     float x_of(float time) const { return area.getX() + (time - start) * area.getWidth() / duration; }
-    float y_of(float value) const { return area.getY() + (0.5f - 0.5f * value) * area.getHeight(); }
+    float y_of(float value) const // what lies beyond -1..1 shows at the edge
+    {
+        return area.getY() + (0.5f - 0.5f * std::clamp(value, -1.f, 1.f)) * area.getHeight();
+    }
     float time_at(float x) const { return start + duration_of(x - area.getX()); }
     float value_at(float y) const { return 1.f - 2.f * (y - area.getY()) / area.getHeight(); }
     float duration_of(float pixels) const { return pixels * duration / area.getWidth(); }

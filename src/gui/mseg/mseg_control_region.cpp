@@ -96,8 +96,8 @@ template <class Edit> void MSEGControlRegion::let_change(ValueControl& control, 
 void MSEGControlRegion::envelopeChanged()
 {
     const MSEGStorage& ms = envelope.shown();
-    edit_mode.setValue(value_of_cell(ms.editMode, 2));
-    loop_mode.setValue(value_of_cell(ms.loopMode - MSEGModel::loop_off, 3));
+    edit_mode.setValue(ms.editMode == MSEGModel::edit_lfo);
+    loop_mode.setValue(value_of_cell(std::clamp(ms.loopMode - MSEGModel::loop_off, 0, 2), 3));
     time_snap.setValue(ms.hSnap >= 0.001f);
     value_snap.setValue(ms.vSnap >= 0.001f);
     time_divisions.setIntValue(divisions_of(ms.hSnapDefault));
@@ -106,8 +106,9 @@ void MSEGControlRegion::envelopeChanged()
 
 void MSEGControlRegion::open_menu(ValueControl& control, const std::string& title, const Options& options)
 {
+    const SafePointer<MSEGControlRegion> here(this);
     const auto choose = [&](float value) {
-        return [here = SafePointer<juce::Component>(this), &control, value] {
+        return [here, &control, value] {
             if (!here) return;
             control.setValue(value);
             control.onChange();
@@ -115,7 +116,9 @@ void MSEGControlRegion::open_menu(ValueControl& control, const std::string& titl
         };
     };
     Menu menu;
-    menu.add("[?] " + title, [&editor = editor] { editor.openUrl(editor.helpUrl("mseg-editor")); });
+    menu.add("[?] " + title, [here] {
+        if (here) here->editor.openUrl(here->editor.helpUrl("mseg-editor"));
+    });
     menu.add_separator();
     if (options.empty()) {
         const bool is_on = control.getValue() > 0.5f;

@@ -6,12 +6,6 @@
 namespace
 {
 constexpr float longest_envelope = 128.f;
-
-enum class View
-{
-    stays,
-    shows_all
-};
 }
 
 // The action of an entry that changes the envelope.
@@ -31,7 +25,9 @@ void MSEGCanvas::open_segment_menu(juce::Point<float> at)
     const int segment =
         pointed && pointed->is_loop_marker() ? segment_at({at.x, place.area.getCentreY()}) : hovered_segment;
     Menu menu;
-    menu.add("[?] MSEG Segment", [&editor = editor] { editor.openUrl(editor.helpUrl("mseg-editor")); });
+    menu.add("[?] MSEG Segment", [here = SafePointer<MSEGCanvas>(this)] {
+        if (here) here->editor.openUrl(here->editor.helpUrl("mseg-editor"));
+    });
     menu.add_separator();
     if (segment >= 0) {
         // A node may be pressed beside its segment.

@@ -1,9 +1,11 @@
-#include "../../support/empty_installation.h"
+#include "gui/mseg/mseg_editor.h"
+
+#include "../../engine/player.h"
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
 #include "../support/mouse.h"
-#include "gui/mseg/mseg_editor.h"
+#include "envelopes.h"
 
 #include <gmock/gmock.h>
 
@@ -11,10 +13,11 @@ using namespace testing;
 
 namespace
 {
-struct Envelope : Test
-{
-    using Keys = juce::ModifierKeys;
+using Keys = juce::ModifierKeys;
 
+// The envelope of a voice's LFO. Its four units are 178 pixels wide each.
+struct EnvelopeEditor : Test
+{
     EmptyInstallation folder;
     OvrinStorage storage{folder.folders()};
     FakeEditor editor;
@@ -24,48 +27,278 @@ struct Envelope : Test
     std::unique_ptr<MSEGEditor> window;
     std::unique_ptr<Mouse> mouse;
 
-    void open(MovementMode mode = move_single)
+    EnvelopeEditor() { open(four_lines()); }
+    void open(const MSEGStorage& ms, MovementMode mode = move_single)
     {
+        envelope = ms;
         window = std::make_unique<MSEGEditor>(editor, storage, 0, 0, mode, look.skin, look.bitmaps);
         mouse = std::make_unique<Mouse>(*window);
+    }
+
+    static float x_of(float time) { return 28.f + 178.f * time; }
+    static float y_of(float value) { return 15.f + 297.f * (0.5f - 0.5f * value); }
+
+    // From one place to another, in steps as large as those of a mouse.
+    void drag(float time, float value, float to_time, float to_value, int keys = 0)
+    {
+        mouse->press(x_of(time), y_of(value), Keys::leftButtonModifier, keys);
+        for (int i = 1; i <= 8; ++i) {
+            const float share = float(i) / 8.f;
+            mouse->drag(x_of(time + share * (to_time - time)), y_of(value + share * (to_value - value)));
+        }
+        mouse->release(x_of(to_time), y_of(to_value));
+    }
+    Menu menu_at(float x, float y)
+    {
+        Menu menu;
+        set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
+        mouse->click(x, y, Keys::rightButtonModifier);
+        set_menu_shower({});
+        return menu;
+    }
+    // Reads "-" for separators, "(...)" for what can't be chosen, and "*" behind ticked entries.
+    static std::string texts(const Menu& menu)
+    {
+        std::string all;
+        for (const Menu& entry : menu.entries) {
+            const std::string text = entry.separator ? "-" : entry.text;
+            all += (entry.enabled ? text : "(" + text + ")") + (entry.ticked ? "*" : "") + "; ";
+        }
+        return all;
+    }
+    static const Menu* find(const Menu& menu, const std::string& text)
+    {
+        for (const Menu& entry : menu.entries) {
+            if (entry.text == text) return &entry;
+            if (const Menu* found = find(entry, text)) return found;
+        }
+        return nullptr;
+    }
+    void choose(const Menu& menu, const std::string& text)
+    {
+        const Menu* entry = find(menu, text);
+        ASSERT_TRUE(entry && entry->action) << text;
+        entry->action();
     }
 };
 }
 
-// Each segment's duration, value at its start, type and control point.
-static void set_segments(MSEGStorage& ms, const std::vector<std::array<float, 5>>& segments, float end)
+TEST_F(EnvelopeEditor, DragsHandles)
 {
-    MSEGModel::reset_segments(ms);
-    ms.n_activeSegments = int(segments.size());
-    for (std::size_t i = 0; i < segments.size(); ++i) {
-        auto& segment = ms.segments[i];
-        segment.duration = segments[i][0];
-        segment.v0 = segments[i][1];
-        segment.type = int(segments[i][2]);
-        segment.cpduration = segments[i][3];
-        segment.cpv = segments[i][4];
-    }
-    ms.segments[segments.size() - 1].nv1 = end;
-    ms.endpointMode = MSEGModel::endpoint_free;
-    MSEGModel::rebuild_cache(ms);
+    drag(2.f, 0.5f, 2.5f, 0.f);
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:1.00 2.50:0.00 3.00:-0.50 4.00:0.00");
+    EXPECT_EQ(editor.take_calls(), "changed; ");
+    drag(2.5f, 0.f, 2.f, 0.5f, Keys::shiftModifier); // a fifth of the way
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:1.00 2.40:0.10 3.00:-0.50 4.00:0.00");
+
+    // The grid holds for this drag only.
+    drag(2.4f, 0.1f, 2.03f, 0.45f, Keys::ctrlModifier | Keys::altModifier);
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:1.00 2.00:0.50 3.00:-0.50 4.00:0.00");
+    EXPECT_EQ(envelope.hSnap + envelope.vSnap, 0.f);
+
+    // The segment before it shrinks to nothing and loses its control point; the node stays held.
+    window->forceRefresh();
+    mouse->press(x_of(1.f), y_of(1.f));
+    for (float x = x_of(1.f); x > x_of(0.f); x -= 2.f) mouse->drag(x, y_of(1.f));
+    for (float x = x_of(0.f); x < x_of(1.5f); x += 2.f) mouse->drag(x, y_of(0.f));
+    mouse->release(x_of(1.5f), y_of(0.f));
+    EXPECT_THAT(nodes_of(envelope), MatchesRegex("0.00:0.00 1.[45].:0.00 2.00:0.50 3.00:-0.50 4.00:0.00"));
+
+    // Behind the edge the view follows.
+    const float end = envelope.total_duration;
+    drag(4.f, 0.f, 5.f, 0.f);
+    EXPECT_GE(envelope.total_duration, end + 1.f);
+    EXPECT_NEAR(envelope.axisStart + envelope.axisWidth, envelope.total_duration, 1e-3f);
 }
 
-TEST_F(Envelope, LooksLikeTheDesign)
+TEST_F(EnvelopeEditor, DrawsValues)
 {
-    set_segments(envelope,
-                 {{0.5f, -1.f, MSEGModel::seg_bezier, 0.25f, 0.5f},
-                  {0.5f, 1.f, MSEGModel::seg_linear, 0.5f, 0.f},
-                  {0.5f, 0.25f, MSEGModel::seg_s_curve, 0.5f, 0.f},
-                  {0.25f, 0.6f, MSEGModel::seg_hold, 0.5f, 0.f},
-                  {0.25f, -0.4f, MSEGModel::seg_hold, 0.5f, 0.f},
-                  {1.f, -0.4f, MSEGModel::seg_bezier, 0.7f, -0.55f},
-                  {1.f, 0.8f, MSEGModel::seg_linear, 0.5f, 0.f}},
-                 -1.f);
-    envelope.loopMode = MSEGModel::loop_gated;
-    envelope.loopStart = 2;
-    envelope.loopEnd = 4;
-    envelope.hSnap = envelope.hSnapDefault = envelope.vSnapDefault = 0.25f;
-    open();
-    mouse->move(421.f, 244.f);
+    open(four_lines(), move_draw);
+    drag(0.02f, -0.98f, 3.98f, 0.98f);
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:-0.49 2.00:0.00 3.00:0.49 4.00:0.98");
+    open(four_lines(), move_draw);
+    drag(0.5f, 0.5f, 0.5f, 0.6f); // control points are still dragged
+    EXPECT_NEAR(envelope.segments[0].cpv, 0.2f, 1e-4f);
+    drag(1.f, 1.f, 1.5f, 0.f, Keys::shiftModifier);
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:0.80 2.00:0.50 3.00:-0.50 4.00:0.00");
+}
+
+TEST_F(EnvelopeEditor, AnswersDoubleClicksAndTheWheel)
+{
+    mouse->double_click(x_of(1.25f), y_of(-1.f) - 1.f);
+    EXPECT_EQ(envelope.n_activeSegments, 5);
+    mouse->double_click(x_of(1.25f), y_of(-1.f) - 1.f);
+    EXPECT_EQ(nodes_of(envelope), nodes_of(four_lines()));
+
+    constexpr float notch = 50.f / 256.f;
+    mouse->turn_wheel(x_of(2.f), 100.f, notch);
+    EXPECT_FLOAT_EQ(envelope.axisWidth, 3.6f);
+    EXPECT_FLOAT_EQ(envelope.axisStart, 0.2f);
+    drag(1.5f, -0.9f, 1.4f, -0.9f); // an empty place
+    EXPECT_NEAR(envelope.axisStart, 0.29f, 0.01f);
+    drag(1.5f, -0.9f, 1.5f, -0.7f);
+    EXPECT_LT(envelope.axisWidth, 3.f);
+    mouse->double_click(300.f, 320.f);
+    EXPECT_EQ(envelope.axisWidth, 4.f);
+}
+
+TEST_F(EnvelopeEditor, OffersWhatASegmentCanDo)
+{
+    envelope.loopMode = MSEGModel::loop_on;
+    envelope.loopStart = 1;
+    envelope.loopEnd = 2;
+    window->forceRefresh();
+    Menu menu = menu_at(x_of(2.5f), 100.f);
+    EXPECT_EQ(
+        texts(menu),
+        "[?] MSEG Segment; -; Set loop start; -; Actions; Create; Settings; -; Hold; Linear*; S-curve; "
+        "Bezier; -; Sine; Triangle; Sawtooth; Square; -; Bump; Stairs; Smooth stairs; Brownian bridge; ");
+    choose(menu, "Set loop start");
+    EXPECT_EQ(envelope.loopStart, 2);
+    choose(menu, "Bezier");
+    EXPECT_EQ(envelope.segments[2].type, MSEGModel::seg_bezier);
+    choose(menu, "Invert deform value");
+    EXPECT_TRUE(envelope.segments[2].invertDeform);
+    choose(menu, "Link start and end nodes");
+    EXPECT_EQ(envelope.endpointMode, MSEGModel::endpoint_linked);
+    choose(menu, "Flip vertically");
+    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:-1.00 2.00:-0.50 3.00:0.50 4.00:0.00");
+    choose(menu, "Quantize nodes to snap divisions");
+    EXPECT_EQ(envelope.total_duration, 0.5f);
+    choose(menu, "Double duration");
+    EXPECT_EQ(envelope.total_duration, 1.f);
+    choose(menu_at(x_of(3.03f), 100.f), "Set loop end"); // a little behind the node: up to there
+    EXPECT_EQ(envelope.loopEnd, 2);
+
+    // The strip follows, and so does the menu.
+    choose(menu, "8 lines sine");
+    EXPECT_EQ(envelope.n_activeSegments, 8);
+    choose(menu, "Default scene MSEG");
+    menu = menu_at(x_of(2.5f), 100.f);
+    EXPECT_FALSE(find(menu, "Set loop start") || find(menu, "Set loop end"));
+    EXPECT_THAT(texts(*find(menu, "Actions")),
+                HasSubstr("(Quantize nodes to snap divisions); (Quantize nodes to whole units); Dist"));
+    choose(menu, "Minimal MSEG");
+    EXPECT_THAT(texts(*find(menu_at(x_of(2.5f), 100.f), "Actions")), StartsWith("Split; (Delete); -; "));
+
+    window.reset();
+    menu.entries.front().action();
+    choose(menu, "Sine"); // nobody is there any more
+}
+
+TEST_F(EnvelopeEditor, HasItsSettingsBelow)
+{
+    constexpr float y = 351.f;
+    MovementMode chosen = move_single;
+    window->onMovementMode = [&](MovementMode mode) { chosen = mode; };
+    mouse->click(90.f, y);
+    EXPECT_EQ(chosen, move_draw);
+    mouse->click(370.f, y);
+    EXPECT_EQ(envelope.loopMode, MSEGModel::loop_gated);
+    mouse->click(250.f, y);
+    EXPECT_EQ(envelope.editMode, MSEGModel::edit_lfo);
+    EXPECT_EQ(envelope.axisWidth, 1.f);
+    mouse->click(200.f, y);
+    EXPECT_EQ(envelope.axisWidth, 4.f);
+
+    choose(menu_at(470.f, y), "5"); // while it is off
+    EXPECT_EQ(envelope.hSnapDefault, 0.2f);
+    EXPECT_EQ(envelope.hSnap, 0.f);
+    mouse->click(420.f, y);
+    EXPECT_EQ(envelope.hSnap, 0.2f);
+    const Menu menu = menu_at(470.f, y);
+    EXPECT_EQ(texts(menu), "[?] Horizontal Snap Value; -; 2; 3; 4; 5*; 6; 7; 8; 9; 10; 12; 16; 24; 32; ");
+    choose(menu, "8");
+    EXPECT_EQ(envelope.hSnap, 0.125f);
+    choose(menu_at(420.f, y), "Edit value: Off");
+    EXPECT_EQ(envelope.hSnap, 0.f);
+    choose(menu_at(510.f, y), "Edit value: On");
+    EXPECT_EQ(envelope.vSnap, 0.25f);
+}
+
+TEST_F(EnvelopeEditor, LooksLikeTheDesign)
+{
+    MSEGStorage ms = envelope_of({{0.5f, -1.f, MSEGModel::seg_bezier, 0.25f, 0.5f},
+                                  {0.5f, 1.f},
+                                  {0.5f, 0.25f, MSEGModel::seg_s_curve, 0.5f, -0.45f},
+                                  {0.25f, 0.6f, MSEGModel::seg_hold},
+                                  {0.25f, -0.4f, MSEGModel::seg_hold},
+                                  {1.f, -0.4f, MSEGModel::seg_bezier, 0.7f, -0.55f},
+                                  {1.f, 0.8f}},
+                                 -1.f);
+    ms.loopMode = MSEGModel::loop_gated;
+    ms.loopStart = 2;
+    ms.loopEnd = 4;
+    ms.hSnap = ms.hSnapDefault = 0.25f;
+    open(ms);
+    mouse->move(508.f, 245.f);
     keep_picture(*window, "envelope");
+
+    // All types, bent by the LFO.
+    ms = {};
+    MSEGModel::create_step_sequence(ms, 13);
+    for (int i = 0; i < 13; ++i) {
+        ms.segments[std::size_t(i)].type = i + 1;
+        ms.segments[std::size_t(i)].v0 = i % 2 ? 0.8f : -0.4f;
+        ms.segments[std::size_t(i)].cpv = 0.4f;
+    }
+    lfo.deform.value.f = 0.4f;
+    open(ms);
+    mouse->press(x_of(2.f), 200.f);
+    keep_picture(*window, "all types");
+    mouse->release(x_of(2.f), 200.f);
+    lfo.unipolar.value.b = true;
+    MSEGModel::create_default_lfo(ms);
+    open(ms);
+    keep_picture(*window, "unipolar LFO");
+}
+
+TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
+{
+    Player player;
+    LFOStorage& lfo = player.patch.scene[0].lfo[0];
+    MSEGStorage& envelope = player.patch.msegs[0][0];
+    player.set(lfo.shape, ls_mseg);
+    player.synth.modulation.set_modulation_depth01(player.patch.scene[0].osc[0].pitch.id, ms_lfo1, 0.1f);
+    FakeEditor editor;
+    const DefaultLook look;
+    MSEGEditor window(editor, player.synth.storage, 0, 0, move_single, look.skin, look.bitmaps);
+    Mouse mouse(window);
+    Menu menu;
+    set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
+
+    const Player::Background audio(player.synth);
+    player.synth.play_note(0, 60, 100, 0);
+    MinimalStandard dice(7);
+    const auto below = [&](int count) { return int(dice.next() % std::uint32_t(count)); };
+    const auto do_something = [&](Menu& of) {
+        auto entry = std::next(of.entries.begin(), below(int(of.entries.size())));
+        if (!entry->entries.empty())
+            entry = std::next(entry->entries.begin(), below(int(entry->entries.size())));
+        if (entry->action && entry->enabled) entry->action();
+    };
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+    while (std::chrono::steady_clock::now() < end) {
+        const int buttons = below(8) ? Keys::leftButtonModifier : Keys::rightButtonModifier;
+        const int keys = below(4) ? 0 : below(8) * Keys::shiftModifier;
+        // Handles are hit often enough where one was a moment ago.
+        const auto x = float(below(750)), y = float(below(365));
+        if (below(10) == 0)
+            mouse.double_click(x, y);
+        else {
+            mouse.press(x, y, buttons, keys);
+            for (int i = below(6); i > 0; --i) mouse.drag(float(below(1500) - 300), float(below(700) - 150));
+            mouse.release(x, y);
+        }
+        if (!menu.entries.empty()) do_something(menu);
+        menu = {};
+
+        ASSERT_GT(envelope.n_activeSegments, 0);
+        ASSERT_TRUE(has_view(envelope));
+        ASSERT_LE(envelope.total_duration, 129.f);
+        for (const auto& segment : std::span(envelope.segments).first(std::size_t(envelope.n_activeSegments)))
+            ASSERT_TRUE(segment.duration >= 0.f && std::fabs(segment.v0) <= 1.f &&
+                        std::fabs(segment.nv1) <= 1.f);
+    }
+    set_menu_shower({});
 }
