@@ -134,17 +134,6 @@ void OvrinGUIEditor::selectModulator(int source)
 {
     if (!is_lfo(source) || source == modulator()) return;
     chooseTab(view.modsource_editor, source);
-    followModulator();
-}
-
-// An open envelope editor goes where the LFOs' panel goes, if that LFO has an envelope.
-void OvrinGUIEditor::followModulator()
-{
-    if (!isMsegEditorOpen()) return;
-    if (lfoStorage(modulator()).shape.value.i == ls_mseg)
-        showMsegEditor();
-    else
-        closeMsegEditor();
 }
 
 // ---- Controls
@@ -177,6 +166,7 @@ void OvrinGUIEditor::rebuildControls()
     addAndMakeVisible(*controls, 0);
     info->setSkin(current_skin);
     refreshModulationDisplay();
+    followModulator();
 }
 
 void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window)

@@ -184,6 +184,7 @@ private:
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
+    std::pair<int, int> edited_envelope; // scene and source that the envelope editor is open for
     std::unique_ptr<juce::Component> typein, about_box;
 
     ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];

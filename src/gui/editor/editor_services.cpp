@@ -68,6 +68,7 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     else if (control && !control->isBeingEdited())
         controls->show(parameter);
     controls->showWhatDependsOn(parameter);
+    if (parameter.control_group == ControlGroup::lfo) followModulator();
     if (control && control->isBeingEdited() && !needs_rebuild) showValue(parameter);
 }
 
@@ -159,25 +160,6 @@ void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& sli
 {
     if (synth.modulation.is_valid_modulation(parameter, source))
         openValueTypein(*this, slider, parameter, source);
-}
-
-// ---- Modulators
-
-void OvrinGUIEditor::handleLfoShapeChange(int, int)
-{
-    followModulator();
-}
-
-bool OvrinGUIEditor::isMsegEditorOpen() const
-{
-    return panels->isAnyOverlayPresent(msegEditorOverlay);
-}
-
-void OvrinGUIEditor::showMsegEditor() {}
-
-void OvrinGUIEditor::closeMsegEditor()
-{
-    panels->dismissOverlays(msegEditorOverlay);
 }
 
 // ---- Oscillators, effects and patches

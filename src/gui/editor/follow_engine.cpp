@@ -24,7 +24,8 @@ void OvrinGUIEditor::runIdleCycle()
     if (news.raw_load_applied.exchange(false)) {
         restoreViewState();
         setZoom(zoom_factor);
-        rebuild_requested = true;
+        rebuildControls();
+        if (view.isMSEGOpen) showMsegEditor();
     }
     followPatchRequest();
     if (news.patch_changed.exchange(false)) {

@@ -246,3 +246,23 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
     editor->runIdleCycle();
     EXPECT_EQ(editor->chosenEffect().name, "");
 }
+
+TEST_F(Editor, OpensTheEnvelopeOfTheModulatorOnShow)
+{
+    patch.scene[0].lfo[0].shape.value.i = patch.scene[0].lfo[7].shape.value.i = ls_mseg;
+    editor->requestRebuild();
+    editor->runIdleCycle();
+    click(602, 489); // the button beside the curve
+    ASSERT_TRUE(editor->isMsegEditorOpen());
+    keep_picture(*editor, "envelope");
+    const auto* first = editor->overlays().contentOf(msegEditorOverlay);
+    editor->selectModulator(ms_slfo1 + 1); // has another one
+    editor->runIdleCycle();
+    EXPECT_NE(editor->overlays().contentOf(msegEditorOverlay), first);
+    EXPECT_TRUE(editor->isMsegEditorOpen());
+    editor->writeViewState();
+    editor->selectModulator(ms_lfo1 + 3); // has none
+    editor->runIdleCycle();
+    EXPECT_FALSE(editor->isMsegEditorOpen());
+    EXPECT_TRUE(open()->isMsegEditorOpen()); // as it was saved
+}

@@ -1,0 +1,67 @@
+// The editor of multi-segment envelopes over the controls. It shows that of the modulator that is on show,
+// and stays open for as long as that has one.
+#include "engine/synthesizer.h"
+#include "gui/controls/lfo_display.h"
+#include "gui/controls/switch_control.h"
+#include "gui/editor/control_panel.h"
+#include "gui/editor/editor.h"
+#include "gui/mseg/mseg_editor.h"
+
+#include <algorithm>
+
+bool OvrinGUIEditor::isMsegEditorOpen() const
+{
+    return panels->isAnyOverlayPresent(msegEditorOverlay);
+}
+
+void OvrinGUIEditor::closeMsegEditor()
+{
+    panels->dismissOverlays(msegEditorOverlay);
+}
+
+// In place of one that is open.
+void OvrinGUIEditor::showMsegEditor()
+{
+    if (lfoStorage(modulator()).shape.value.i != ls_mseg) return;
+    edited_envelope = {scene(), modulator()};
+    const int lfo = modulator() - ms_lfo1;
+    auto content = std::make_unique<MSEGEditor>(*this, synth.storage, scene(), lfo,
+                                                MovementMode(view.mseg_time_edit_mode[scene()][lfo]),
+                                                current_skin, bitmap_store);
+    content->onEnvelopeChange = [this] {
+        if (controls->lfo_display) controls->lfo_display->repaint();
+    };
+    content->onMovementMode = [this](MovementMode mode) { // of the next one, too
+        for (auto& of_scene : view.mseg_time_edit_mode) std::ranges::fill(of_scene, mode);
+    };
+
+    using Ovrin::Skin::Connector;
+    const auto place =
+        current_skin->findOrAddControl(Connector::connectorByNonParameterConnection(Connector::mseg_editor));
+    const std::string owner = lfo < n_lfos_voice ? "Voice" : "Scene";
+    const std::string title = owner + " MSEG " + std::to_string(lfo % n_lfos_voice + 1) + " Editor";
+    const auto show_state = [this](bool is_open) {
+        if (controls->mseg_button) controls->mseg_button->setValue(is_open);
+    };
+    panels->addEditorOverlay(std::move(content), title, msegEditorOverlay, {place->x, place->y}, true,
+                             [show_state] { show_state(false); });
+    show_state(true);
+}
+
+void OvrinGUIEditor::handleLfoShapeChange(int, int)
+{
+    followModulator();
+}
+
+// After every change of what is on show, and of the envelope itself.
+void OvrinGUIEditor::followModulator()
+{
+    auto* content = static_cast<MSEGEditor*>(panels->contentOf(msegEditorOverlay));
+    if (!content) return;
+    if (lfoStorage(modulator()).shape.value.i != ls_mseg)
+        closeMsegEditor();
+    else if (edited_envelope == std::pair(scene(), modulator()))
+        content->forceRefresh();
+    else
+        showMsegEditor();
+}
