@@ -8,3 +8,4 @@ const char* const program_source_code = OVRIN_SOURCE_CODE;
 const char* const program_build =
     "Built on " OVRIN_BUILD_DATE ", using " OVRIN_BUILD_PLACE " with '" OVRIN_COMPILER "'";
 const char* const program_manual = OVRIN_MANUAL;
+const char* const program_wiki = OVRIN_WIKI;

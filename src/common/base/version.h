@@ -7,4 +7,5 @@ extern const char* const program_website;
 extern const char* const program_issues; // where to report them
 extern const char* const program_chat;   // where to ask
 extern const char* const program_source_code;
+extern const char* const program_wiki;
 extern const char* const program_manual; // a page with anchors

@@ -187,6 +187,10 @@ void CLFOGui::mouseDown(const juce::MouseEvent& event)
     }
     const int pressed = shape_at(event.position);
     if (pressed < 0) return;
+    if (event.mods.isRightButtonDown()) {
+        isTakenByMenu(event);
+        return;
+    }
     if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggle_envelope_editor();
     editor.holdInfoWindow(true); // and with it these controls, although another shape asks for new ones
     if (beginEdit()) choose(pressed);

@@ -2,6 +2,7 @@
 
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/modulation_source_button.h"
 #include "gui/controls/modulation_sources.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
@@ -138,9 +139,20 @@ void OvrinGUIEditor::selectModulator(int source)
 
 // ---- Controls
 
-const Parameter& OvrinGUIEditor::parameterAt(int id) const
+Parameter& OvrinGUIEditor::parameterAt(int id) const
 {
     return *synth.storage.get_patch().param_ptr[std::size_t(id)];
+}
+
+juce::Component* OvrinGUIEditor::controlOf(int parameter) const
+{
+    return controls->controlOf(parameter);
+}
+
+juce::Component* OvrinGUIEditor::buttonOf(int source) const
+{
+    const bool is_second = source > 0 && alternate_source(source - 1) == source;
+    return controls->sources[std::size_t(is_second ? source - 1 : source)];
 }
 
 void OvrinGUIEditor::requestRebuild()
@@ -162,6 +174,8 @@ void OvrinGUIEditor::rebuildControls()
     rebuild_requested = is_control_held = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
+    COvrinSlider::sliderMoveRateState =
+        UserDefaults::get_int(synth.storage, "sliderMoveRateState", COvrinSlider::legacy_rate);
     controls = std::make_unique<ControlPanel>(*this);
     addAndMakeVisible(*controls, 0);
     info->setSkin(current_skin);

@@ -51,6 +51,7 @@ public:
     SceneStorage& sceneStorage() const;
     OscillatorStorage& oscillatorStorage() const;
     LFOStorage& lfoStorage(int source) const;
+    Parameter& parameterAt(int id) const;
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
     std::string parameterName(const Parameter&) const;       // with the modulator that it belongs to
 
@@ -87,7 +88,10 @@ public:
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
     void openMenu(Menu, juce::Component& button);
     void openMenuAtMouse(Menu);
-    void edit(int parameter, float value01); // as the user would, with one gesture for the host
+    void edit(int parameter, float value01);         // as the user would, with one gesture for the host
+    juce::Component* controlOf(int parameter) const; // null: it isn't on show
+    juce::Component* buttonOf(int source) const;
+    int copied_time_edit_mode = 0; // of the envelope in the clipboard
 
     // A small window beside a control, one at a time. It goes when any control is used.
     void openTypein(std::unique_ptr<juce::Component>);
@@ -161,7 +165,6 @@ private:
     void chooseTab(int (&of_scene)[n_scenes], int choice);
     void followModulator();
     void endOpenEdits();
-    const Parameter& parameterAt(int id) const;
     float defaultOf(const Parameter&, bool as_key) const;
     void showValue(const Parameter&);
 

@@ -36,6 +36,19 @@ CScalableBitmap* OvrinBitmaps::getBitmapByStringID(const std::string& id) const
     return find(by_string_id, lower_case(id));
 }
 
+std::vector<std::string> OvrinBitmaps::nameList() const
+{
+    std::vector<std::string> names;
+    for (const auto& [id, bitmap] : by_string_id) names.push_back(id);
+    const auto add_files = [&](const auto& bitmaps) {
+        for (const auto& [id, bitmap] : bitmaps)
+            if (!bitmap->file_name().empty()) names.push_back(bitmap->file_name());
+    };
+    add_files(by_id);
+    add_files(by_string_id);
+    return names;
+}
+
 CScalableBitmap* OvrinBitmaps::loadBitmapByPathForID(const std::string& path, int id)
 {
     return load(by_id[id], path);

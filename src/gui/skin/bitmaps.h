@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 // All images of one window: those linked in, by number (common/layout/image_ids.h), and those of its skin, by
 // the ids that it gives them. Making a store costs next to nothing: images are read when they are first
@@ -17,6 +18,7 @@ public:
     // Null when there is none. The store owns them.
     CScalableBitmap* getBitmap(int id) const;
     CScalableBitmap* getBitmapByStringID(const std::string& id) const; // letter case doesn't matter
+    std::vector<std::string> nameList() const; // of the skin's images: their ids, then their files
 
     // Files of a skin. They replace what had the id.
     CScalableBitmap* loadBitmapByPathForID(const std::string& path, int id);

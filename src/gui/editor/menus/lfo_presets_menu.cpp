@@ -1,6 +1,6 @@
 #include "common/storage/modulator_presets.h"
 #include "engine/synthesizer.h"
-#include "gui/editor/editor.h"
+#include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
 
 #include <map>
@@ -20,11 +20,7 @@ void load(OvrinGUIEditor& editor, const std::filesystem::path& file, Target targ
     OvrinSynthesizer& synth = editor.synth;
     if (!Library::loadPresetFile(file, synth.storage, target.scene, target.lfo)) return;
     const LFOStorage& lfo = synth.storage.get_patch().scene[target.scene].lfo[target.lfo];
-    for (int id = lfo.shape.id; id <= lfo.release.id; ++id) { // the host takes note of the new values
-        editor.beginEdit(id);
-        synth.send_parameter_automation(id, synth.get_parameter01(id));
-        editor.endEdit(id);
-    }
+    report_values(editor, lfo.shape.id, lfo.release.id);
     editor.projectChanged();
     if (editor.isMsegEditorOpen()) {
         editor.closeMsegEditor();
@@ -65,8 +61,7 @@ Menu lfoPresetsMenu(OvrinGUIEditor& editor)
     const Target target{editor.scene(), editor.modulator() - ms_lfo1};
     const std::string kind = Library::kind_of(editor.lfoStorage(editor.modulator()).shape.value.i);
     Menu menu;
-    menu.add("[?] LFO Presets",
-             editor.later([](OvrinGUIEditor& editor) { editor.openUrl(editor.helpUrl("lfo-presets")); }));
+    add_title(menu, editor, "LFO Presets", editor.helpUrl("lfo-presets"));
     menu.add_separator();
     menu.add(toSentenceCaseForMenu("Save " + kind + " As..."),
              editor.later([kind, target](OvrinGUIEditor& editor) { ask_for_name(editor, kind, target); }));

@@ -1,0 +1,55 @@
+// Copies of oscillators and scenes.
+#include "common/storage/clipboard.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/menus/menu_entries.h"
+#include "gui/editor/menus/menus.h"
+
+namespace
+{
+std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int scene, int index)
+{
+    return editor.later(
+        [=](OvrinGUIEditor& editor) { editor.synth.storage.clipboard->copy(kind, scene, index); });
+}
+
+void finish_paste(OvrinGUIEditor& editor, int first_parameter, int last_parameter)
+{
+    report_values(editor, first_parameter, last_parameter);
+    editor.projectChanged();
+    editor.requestRebuild();
+}
+}
+
+Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
+{
+    const int scene = editor.scene();
+    Menu menu;
+    add_title(menu, editor, "Osc " + std::to_string(oscillator + 1), editor.helpUrl("osc-select"));
+    menu.add_separator();
+    menu.add("Copy", copying(editor, Clipboard::oscillator, scene, oscillator));
+    menu.add("Copy with modulation",
+             copying(editor, Clipboard::oscillator_with_modulation, scene, oscillator));
+    if (editor.synth.storage.clipboard->type() == Clipboard::oscillator)
+        menu.add("Paste", editor.later([scene, oscillator](OvrinGUIEditor& editor) {
+            editor.synth.modulation.clear_osc_modulation(scene, oscillator);
+            editor.synth.storage.clipboard->paste(Clipboard::oscillator, scene, oscillator);
+            const OscillatorStorage& osc = editor.synth.storage.get_patch().scene[scene].osc[oscillator];
+            finish_paste(editor, osc.type.id, osc.retrigger.id);
+        }));
+    return menu;
+}
+
+Menu sceneMenu(OvrinGUIEditor& editor, int scene)
+{
+    Menu menu;
+    add_title(menu, editor, std::string("Scene ") + char('A' + scene), editor.helpUrl("scene-select"));
+    menu.add_separator();
+    menu.add("Copy", copying(editor, Clipboard::whole_scene, scene, 0));
+    if (editor.synth.storage.clipboard->type() == Clipboard::whole_scene)
+        menu.add("Paste", editor.later([scene](OvrinGUIEditor& editor) {
+            editor.synth.storage.clipboard->paste(Clipboard::whole_scene, scene, 0);
+            const int first = OvrinPatch::scene_start[scene];
+            finish_paste(editor, first, first + n_scene_params - 1);
+        }));
+    return menu;
+}

@@ -1,0 +1,13 @@
+#include "engine/synthesizer.h"
+#include "gui/editor/menus/menu_entries.h"
+#include "gui/editor/menus/menus.h"
+
+Menu effectSettingsMenu(OvrinGUIEditor& editor, int scene)
+{
+    Menu menu;
+    add_title(menu, editor, "Effect Settings", editor.helpUrl("fx-selector"));
+    menu.add_separator();
+    add_hard_clip_entries(menu, editor, std::string("Scene ") + char('A' + scene),
+                          editor.synth.storage.get_patch().hardclip_mode_scene[scene]);
+    return menu;
+}

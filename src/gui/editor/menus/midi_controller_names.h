@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+inline constexpr int midi_controllers = 128;
+
+std::string midi_controller_name(int controller); // 0 to 127
+
+// What an assignment holds: "CC 74", or "NRPN 300" and "RPN 2", whose kind lies above 16 bits.
+std::string midi_controller_label(int id);

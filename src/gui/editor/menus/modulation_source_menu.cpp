@@ -1,0 +1,181 @@
+// What a modulation source moves, and what can be done with it.
+#include "common/base/text.h"
+#include "common/storage/clipboard.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/modulation_sources.h"
+#include "gui/editor/menus/menu_entries.h"
+#include "gui/editor/menus/menus.h"
+
+#include <string_view>
+#include <vector>
+
+namespace
+{
+// Those of the whole instrument and of the scene on show.
+std::vector<int> targets_of(const OvrinGUIEditor& editor, int source)
+{
+    std::vector<int> ids;
+    for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
+        if ((parameter->scene == 0 || parameter->scene == editor.scene() + 1) &&
+            editor.synth.modulation.is_modulated(parameter->id, source))
+            ids.push_back(parameter->id);
+    return ids;
+}
+
+// An LFO's go by its present name.
+std::string target_name(const OvrinGUIEditor& editor, const Parameter& parameter)
+{
+    if (parameter.control_group != ControlGroup::lfo) return parameter.get_full_name();
+    const int lfo = parameter.control_group_entry;
+    return Parameter::create_full_name(parameter.get_label(), parameter.control_group, lfo,
+                                       editor.modulatorName(lfo, true).c_str());
+}
+
+// ---- The names of macros
+
+char (&label_of(const OvrinGUIEditor& editor, int source))[16]
+{
+    return editor.synth.storage.get_patch().custom_controller_label[source - ms_macro1];
+}
+
+void rename_macro(OvrinGUIEditor& editor, int source, const std::string& name)
+{
+    const std::lock_guard lock(editor.synth.storage.patch_mutex);
+    copy_text(label_of(editor, source), name.empty() ? "-" : name);
+    parameter_names_changed = true; // hosts list macros by their names
+    editor.projectChanged();
+    editor.requestRebuild();
+}
+
+bool is_called_after(const OvrinGUIEditor& editor, int source, const Parameter& parameter)
+{
+    char name[16];
+    copy_text(name, parameter.get_label());
+    return std::string_view(name) == label_of(editor, source);
+}
+
+// ---- Routings
+
+// A macro that bears the name of the first parameter that it moves gets that of the next one.
+void pass_on_name(OvrinGUIEditor& editor, int source, int id)
+{
+    if (!is_macro(source) || !is_called_after(editor, source, editor.parameterAt(id))) return;
+    std::string name;
+    for (int next = id + 1; next < n_total_params && name.empty(); ++next)
+        if (editor.synth.modulation.is_modulated(next, source)) name = editor.parameterAt(next).get_label();
+    rename_macro(editor, source, name.size() > 1 ? name : "-");
+}
+
+void clear(OvrinGUIEditor& editor, int source, const std::vector<int>& parameters)
+{
+    for (int id : parameters) editor.synth.modulation.clear_modulation(id, source, true);
+    editor.refreshModulationDisplay();
+    editor.projectChanged();
+}
+
+void clear_all(OvrinGUIEditor& editor, int source)
+{
+    std::vector<int> all;
+    for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
+        all.push_back(parameter->id);
+    clear(editor, source, all);
+    if (is_macro(source)) rename_macro(editor, source, "-");
+}
+
+void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
+{
+    const auto targets = targets_of(editor, source);
+    if (targets.empty()) return;
+    const auto name = [&](int id) {
+        return editor.modulatorName(source, true) + " -> " + target_name(editor, editor.parameterAt(id));
+    };
+    menu.add_separator();
+    for (int id : targets) add_depth_entry(menu, editor, {id, source, name(id)}, Beside::source);
+    menu.add_separator();
+    for (int id : targets)
+        menu.add("Clear " + name(id),
+                 editor.later([source, id, is_first = id == targets.front()](OvrinGUIEditor& editor) {
+                     if (is_first) pass_on_name(editor, source, id);
+                     clear(editor, source, {id});
+                 }));
+    menu.add("Clear all " + editor.modulatorName(source, false) + " routings",
+             editor.later([source](OvrinGUIEditor& editor) { clear_all(editor, source); }));
+}
+
+// ---- What each kind of source has
+
+void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
+{
+    const int id = Instrument::first_macro_id + source - ms_macro1;
+    menu.add_separator();
+    menu.add(
+        "Edit value: " + editor.synth.get_parameter_display(id),
+        editor.later([source](OvrinGUIEditor& editor) { open_typein(editor, -1, source, Beside::source); }));
+    menu.add_separator();
+    add_midi_learn_entries(menu, editor, id);
+    menu.add_separator();
+    const bool is_bipolar = editor.sceneStorage().modsources[source]->is_bipolar();
+    menu.add("Bipolar mode", editor.later([source, is_bipolar](OvrinGUIEditor& editor) {
+            editor.sceneStorage().modsources[source]->set_bipolar(!is_bipolar);
+            editor.refreshModulationDisplay();
+            editor.projectChanged();
+        }))
+        .ticked = is_bipolar;
+    menu.add("Rename macro...", editor.later([source](OvrinGUIEditor& editor) {
+        const std::string name = label_of(editor, source);
+        editor.promptForText(
+            name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
+            [&editor, source](const std::string& typed) { rename_macro(editor, source, typed); });
+    }));
+    editor.host->addHostEntries(menu, id);
+}
+
+void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
+{
+    const int lfo = source - ms_lfo1, scene = editor.scene();
+    menu.add_separator();
+    menu.add("Copy", editor.later([scene, lfo](OvrinGUIEditor& editor) {
+        editor.synth.storage.clipboard->copy(Clipboard::lfo, scene, lfo);
+        editor.copied_time_edit_mode = editor.view.mseg_time_edit_mode[scene][lfo];
+    }));
+    if (editor.synth.storage.clipboard->type() != Clipboard::lfo) return;
+    menu.add("Paste", editor.later([scene, lfo](OvrinGUIEditor& editor) {
+        const LFOStorage& target = editor.synth.storage.get_patch().scene[scene].lfo[lfo];
+        const int shape = target.shape.value.i;
+        editor.synth.storage.clipboard->paste(Clipboard::lfo, scene, lfo);
+        editor.view.mseg_time_edit_mode[scene][lfo] = editor.copied_time_edit_mode;
+        report_values(editor, target.shape.id, target.release.id);
+        editor.handleLfoShapeChange(shape, target.shape.value.i);
+        editor.projectChanged();
+        editor.requestRebuild();
+    }));
+}
+}
+
+Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
+{
+    const std::lock_guard lock(editor.synth.storage.patch_mutex);
+    const std::string page = editor.helpUrl(modulation_source_help(source));
+    const int alternate = alternate_source(source);
+    Menu menu;
+    if (alternate) {
+        const bool uses_alternate = editor.usesAlternate(source);
+        const auto name = [&](bool of_alternate) {
+            return std::string(modulation_source_names[of_alternate ? alternate : source].long_name);
+        };
+        add_title(menu, editor, name(uses_alternate), page);
+        menu.add("Switch to " + name(!uses_alternate),
+                 editor.later([source, uses_alternate](OvrinGUIEditor& editor) {
+                     editor.useAlternate(source, !uses_alternate);
+                 }))
+            .enabled = !(editor.isEditingModulation() && editor.view.modsource == source);
+    }
+    else
+        add_title(menu, editor, editor.modulatorName(source, false), page);
+
+    add_routings(menu, editor, source);
+    if (alternate) add_routings(menu, editor, alternate);
+    if (is_macro(source)) add_macro_entries(menu, editor, source);
+    if (is_lfo(source)) add_lfo_entries(menu, editor, source);
+    return menu;
+}

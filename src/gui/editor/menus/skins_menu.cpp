@@ -1,0 +1,107 @@
+#include "common/base/text.h"
+#include "common/base/version.h"
+#include "common/storage/user_defaults.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/menus/menu_entries.h"
+#include "gui/editor/menus/menus.h"
+#include "gui/editor/menus/reports.h"
+
+#include <algorithm>
+#include <map>
+
+namespace
+{
+bool is_in_use(const OvrinGUIEditor& editor, const SkinCatalog::Entry& entry)
+{
+    return editor.skin()->root == entry.root && editor.skin()->name == entry.name;
+}
+
+// One that can't be read isn't kept for new windows.
+void choose(OvrinGUIEditor& editor, const SkinCatalog::Entry& entry)
+{
+    editor.setupSkinFromEntry(entry);
+    if (!is_in_use(editor, entry)) return;
+    UserDefaults::set_string(editor.synth.storage, "defaultSkin", entry.name);
+    UserDefaults::set_int(editor.synth.storage, "defaultSkinRootType", entry.rootType);
+}
+
+std::string place_of(const OvrinStorage& storage, const SkinCatalog::Entry& entry)
+{
+    const auto is_below = [&](const std::string& folder) {
+        return entry.root.find(folder) != std::string::npos;
+    };
+    const char* root = is_below(storage.data_path)        ? "factory"
+                       : is_below(storage.user_data_path) ? "user"
+                                                          : "other";
+    return combine_path(root, entry.name);
+}
+
+void add_skins(Menu& menu, OvrinGUIEditor& editor, bool with_places)
+{
+    std::map<std::string, std::vector<SkinCatalog::Entry>> categories; // those without one come first
+    for (const auto& entry : SkinCatalog::get().availableSkins()) categories[entry.category].push_back(entry);
+    for (const auto& [category, skins] : categories) {
+        Menu& list = category.empty() ? menu : menu.add_submenu(category);
+        for (const auto& entry : skins) {
+            std::string text = entry.displayName;
+            if (with_places) text += " (" + place_of(editor.synth.storage, entry) + ")";
+            list.add(text, editor.later([entry](OvrinGUIEditor& editor) { choose(editor, entry); })).ticked =
+                is_in_use(editor, entry);
+        }
+    }
+}
+
+void add_developer_entries(Menu& menu, OvrinGUIEditor& editor)
+{
+    const int key = UserDefaults::get_int(editor.synth.storage, "skinReloadViaF5", 0);
+    menu.add("Use F5 to reload current skin", editor.later([key](OvrinGUIEditor& editor) {
+            UserDefaults::set_int(editor.synth.storage, "skinReloadViaF5", key == 0);
+        }))
+        .ticked = key == 1;
+
+    const int grid = UserDefaults::get_int(editor.synth.storage, "layoutGridResolution", 16);
+    menu.add("Show layout grid (" + std::to_string(grid) + " px)",
+             editor.later([grid](OvrinGUIEditor& editor) { editor.showAboutBox(grid); }));
+    menu.add("Change layout grid resolution...", editor.later([grid](OvrinGUIEditor& editor) {
+        ask_for_number(editor, grid, "Enter new resolution:", "Layout Grid Resolution",
+                       [&editor](int pixels) {
+                           UserDefaults::set_int(editor.synth.storage, "layoutGridResolution", pixels);
+                       });
+    }));
+    menu.add_separator();
+}
+}
+
+void rescanSkins(OvrinGUIEditor& editor)
+{
+    SkinCatalog& catalog = SkinCatalog::get();
+    catalog.rescanForSkins(editor.synth.storage);
+    const auto& skins = catalog.availableSkins();
+    const auto present =
+        std::ranges::find_if(skins, [&](const auto& entry) { return is_in_use(editor, entry); });
+    const SkinCatalog::Entry next = present == skins.end() ? catalog.defaultEntry() : *present;
+    editor.setupSkinFromEntry(next);
+}
+
+Menu skinsMenu(OvrinGUIEditor& editor, bool for_developers)
+{
+    Menu menu;
+    add_skins(menu, editor, for_developers);
+    menu.add_separator();
+    if (for_developers) add_developer_entries(menu, editor);
+    menu.add("Reload current skin", editor.later([](OvrinGUIEditor& editor) { editor.reloadSkin(); }));
+    menu.add("Rescan skins", editor.later(rescanSkins));
+    menu.add_separator();
+    menu.add("Open current skin folder...", editor.later([](OvrinGUIEditor& editor) {
+        editor.openUrl(editor.skin()->root + editor.skin()->name);
+    }));
+    menu.add_separator();
+    menu.add("Show skin inspector...", editor.later([](OvrinGUIEditor& editor) {
+        PlatformDialogs::showHtmlPage(skinInspectorHtml(*editor.skin(), *editor.bitmaps()));
+    }));
+    if (const std::string site = program_website; !site.empty())
+        menu.add("Skin development guide...", editor.later([site](OvrinGUIEditor& editor) {
+            editor.openUrl(site + "/skin-manual.html");
+        }));
+    return menu;
+}
