@@ -29,6 +29,7 @@ void OvrinGUIEditor::runIdleCycle()
     }
     followPatchRequest();
     if (news.patch_changed.exchange(false)) {
+        panels->dismissOverlays(storePatchOverlay); // it would store this one under the other's name
         for (auto& chosen : chosen_effects) chosen = {};
         for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
         rebuild_requested = true;

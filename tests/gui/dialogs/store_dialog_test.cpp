@@ -102,3 +102,12 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
     press_ok();
     EXPECT_FALSE(patch.patch_tuning.tuning_stored);
 }
+
+// It would replace the patch that it was opened for.
+TEST_F(StoreDialog, ClosesWhenAnotherPatchComes)
+{
+    press_store();
+    synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    editor.runIdleCycle();
+    EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
+}

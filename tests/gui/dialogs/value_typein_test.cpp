@@ -87,3 +87,28 @@ TEST_F(ValueTypein, GoesWhenAnotherControlIsUsed)
     }
     EXPECT_EQ(editor.oscillator(), 2);
 }
+
+// What isn't used goes on to the host.
+TEST_F(ValueTypein, HasItsKeys)
+{
+    using juce::KeyPress;
+    const auto is_used = [&](int key) { return editor.keyPressed(KeyPress(key)); };
+    const auto open = [&] { openValueTypein(editor, slider, cutoff.id); };
+    open();
+    EXPECT_FALSE(is_used(KeyPress::tabKey));
+    EXPECT_TRUE(is_used(KeyPress::escapeKey));
+    EXPECT_FALSE(editor.isTypeinOpen());
+    EXPECT_FALSE(is_used(KeyPress::escapeKey));
+    open();
+    EXPECT_FALSE(is_used(KeyPress::returnKey));
+    EXPECT_FALSE(editor.isTypeinOpen());
+
+    openStoreDialog(editor);
+    EXPECT_FALSE(is_used(KeyPress::tabKey));
+    EXPECT_FALSE(editor.isEditingModulation());
+    editor.overlays().dismissOverlays(storePatchOverlay);
+    EXPECT_TRUE(is_used(KeyPress::tabKey));
+    EXPECT_TRUE(editor.isEditingModulation());
+    mouse.click(896, 3, juce::ModifierKeys::middleButtonModifier); // the background
+    EXPECT_FALSE(editor.isEditingModulation());
+}
