@@ -128,6 +128,70 @@ private:
     bool turn = false;
 };
 
+// The last frames: [0] is the newest. They are written twice, so that no reader has to wrap around. Where the
+// copy isn't a whole round away, what lies beyond the seam is a frame older than asked for.
+template <int length, int round = length> class History
+{
+public:
+    void push(d2 x)
+    {
+        position = position > 0 ? position - 1 : length - 1;
+        frames[position] = frames[position + round] = x;
+    }
+    const d2& operator[](int frames_ago) const { return frames[position + frames_ago]; }
+    d2 between(double frames_ago) const
+    {
+        const int whole = int(frames_ago);
+        const d2* near = frames + position + whole;
+        return near[0] + (near[1] - near[0]) * (frames_ago - whole);
+    }
+
+private:
+    d2 frames[length + round] = {};
+    int position = 1; // the first frame goes to the start
+};
+
+// Adds up how the signal changes, every other change upside down: only what swings from frame to frame builds
+// up, and each frame only keep (0 to 1) stays of it.
+class SwingSum
+{
+public:
+    d2 step(d2 x, double keep)
+    {
+        const d2 change = last - x;
+        last = x;
+        const d2 sum = sums[turn] += change;
+        sums[!turn] -= change;
+        sums[0] = (sums[0] - (sums[0] - sums[1]) * (1. / 256)) * keep;
+        sums[1] = (sums[1] - (sums[1] - sums[0]) * (1. / 256)) * keep;
+        turn = !turn;
+        return sum;
+    }
+
+private:
+    d2 last = 0., sums[2] = {0., 0.};
+    bool turn = false;
+};
+
+// Cuts at a level. The first and the last sample beyond it lie between it and their neighbour, the nearer to
+// that one the more softness.
+class RoundedClip
+{
+public:
+    d2 step(d2 x, d2 level, double softness)
+    {
+        const d2 edge = level * (1 - softness);
+        last = select(last >= level, select(x < level, edge + x * softness, level), last);
+        last = select(last <= -level, select(x > -level, x * softness - edge, -level), last);
+        x = select(x > level, select(last < level, last * softness + edge, level), x);
+        x = select(x < -level, select(last > -level, last * softness - edge, -level), x);
+        return last = x;
+    }
+
+private:
+    d2 last = 0.;
+};
+
 // Two one-pole lowpasses in a row. share: of the way that each goes in a frame, 0 to 1.
 struct TwoPoles
 {

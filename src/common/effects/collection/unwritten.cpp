@@ -6,58 +6,6 @@
 // clang-format off
 
 //
-// Saturation
-//
-
-const DataSheet collection::tiraval{"Tiraval"};
-
-const DataSheet collection::zonterra{"Zonterra"};
-
-const DataSheet collection::korvath{"Korvath"};
-
-const DataSheet collection::parnel{"Parnel"};
-
-const DataSheet collection::kalvor{"Kalvor"};
-
-const DataSheet collection::gorvast{"Gorvast"};
-
-const DataSheet collection::lindqar{"Lindqar"};
-
-const DataSheet collection::veskel{"Veskel"};
-
-const DataSheet collection::pelloran{"Pelloran"};
-
-//
-// More saturation, filters, tape
-//
-
-const DataSheet collection::tessik{"Tessik"};
-
-const DataSheet collection::hovvel{"Hovvel"};
-
-const DataSheet collection::ruvanth{"Ruvanth"};
-
-const DataSheet collection::maravelle{"Maravelle"};
-
-const DataSheet collection::tavrin{"Tavrin"};
-
-const DataSheet collection::fostrel{"Fostrel"};
-
-const DataSheet collection::corvessa{"Corvessa"};
-
-const DataSheet collection::nebrin{"Nebrin"};
-
-const DataSheet collection::dunvask{"Dunvask"};
-
-const DataSheet collection::tzarmo{"Tzarmo"};
-
-const DataSheet collection::distra{"Distra"};
-
-const DataSheet collection::sulvane{"Sulvane"};
-
-const DataSheet collection::belmarch{"Belmarch"};
-
-//
 // Ambience
 //
 

@@ -49,7 +49,7 @@ public:
         }
 
         give_way(x);
-        x = clip(x);
+        x = clipper.step(x, level, softness);
         x = x * clipped_level + (overshoot + high + low) * removed_level;
         return clamp(x, -level, level);
     }
@@ -118,17 +118,6 @@ private:
         level += d2(0.00001) & (level < d2(0.99));
     }
 
-    // The first and the last sample beyond the level lie between it and their neighbour.
-    d2 clip(d2 x)
-    {
-        const d2 edge = level * hardness;
-        last = select(last >= level, select(x < level, edge + x * softness, level), last);
-        last = select(last <= -level, select(x > -level, x * softness - edge, -level), last);
-        x = select(x > level, select(last < level, last * softness + edge, level), x);
-        x = select(x < -level, select(last > -level, last * softness - edge, -level), x);
-        return last = x;
-    }
-
     double gain = 1, softness = 0, hardness = 1, clipped_level = 1, removed_level = 0;
     bool enhances = false;
     double high_weight = 0, low_rate = 0, low_decay = 0;
@@ -139,7 +128,8 @@ private:
     d2 history[2 * second_copy + 1] = {};
     int position = 1;
     int untouched = second_copy; // frames since it clipped
-    d2 level = 0.99, last = 0.;
+    d2 level = 0.99;
+    RoundedClip clipper;
     d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
 };
 
