@@ -41,6 +41,7 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
     if (state.size() < 4 || std::memcmp(state.data(), "kvp3", 4) != 0)
         return kResultOk; // not ours: nothing changes
     synthesizer->load_state(std::move(state));
+    rememberedZoom = -1.f; // the project has its own
     announceNewNames(); // but no kParamValuesChanged from here: Ardour would wait for its own lock
     return kResultOk;
 }
