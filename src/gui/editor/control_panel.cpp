@@ -400,6 +400,9 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
     case ct_character:
         if (osc_display) osc_display->repaint();
         break;
+    case ct_scene_select:
+        if (editor.scene() != parameter.value.i) editor.requestRebuild();
+        break;
     case ct_scene_mode:
         show(editor.synth.storage.get_patch().splitkey);
         break;

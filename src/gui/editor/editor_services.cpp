@@ -34,7 +34,10 @@ void OvrinGUIEditor::controlReleased(const ValueControl& control)
 {
     const auto* slider = dynamic_cast<const COvrinSlider*>(&control);
     if (!slider || slider->wasDragged()) info->hide();
-    editsDepthOf(control.parameter) ? projectChanged() : endEdit(control.parameter);
+    if (open_edits.contains(control.parameter))
+        endEdit(control.parameter);
+    else // it was a depth
+        projectChanged();
 }
 
 void OvrinGUIEditor::endOpenEdits()
@@ -58,10 +61,7 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     if (id >= n_total_params) return; // a macro
 
     const Parameter& parameter = parameterAt(id);
-    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) {
-        synth.stop_scene(scene());
-        requestRebuild();
-    }
+    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) synth.stop_scene(scene());
     auto* control = controls->controlOf(id);
     if (auto* slider = dynamic_cast<COvrinSlider*>(control); slider && slider->isBeingEdited())
         slider->showSnappedValue(parameter.get_value_normalized());

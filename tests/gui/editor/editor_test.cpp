@@ -144,6 +144,11 @@ TEST_F(Editor, FollowsTheEngine)
     EXPECT_FALSE(is_same(before, picture_of(*editor), {755, 25, 140, 25}));
     EXPECT_TRUE(is_same(before, picture_of(*editor), {0, 0, 755, 569}));
 
+    synth.set_parameter01(patch.scene_active.id, 1.f, true);
+    editor->runIdleCycle();
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->scene(), 1);
+
     click(5, 418);
     mouse.press(5, 418); // the first macro's bar
     mouse.drag(5 + 93, 418);
