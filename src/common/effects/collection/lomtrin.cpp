@@ -24,7 +24,8 @@ public:
     {
         for (Stage& stage : stages) {
             if (stage.share == 0) break;
-            const d2* inputs = stage.remember(x);
+            auto& inputs = stage.inputs;
+            inputs.push(x);
             const d2 first = blend(inputs[whole_steps], inputs[whole_steps + 1], part_of_step);
             const d2 mean_step = (x - first) * weight;
             x = blend(x, inputs[1] + mean_step, stage.share);
@@ -41,18 +42,8 @@ public:
 private:
     struct Stage
     {
-        static constexpr int length = 22;
-
         double share = 0;
-        d2 history[2 * length] = {}; // written twice, so that no reader has to wrap around
-        int position = 0;
-
-        const d2* remember(d2 x) // the latest first
-        {
-            position = position > 0 ? position - 1 : length - 1;
-            history[position] = history[position + length] = x;
-            return history + position;
-        }
+        History<22> inputs;
     };
 
     double strength;

@@ -2,9 +2,6 @@
 
 #include "common/dsp/lanes.h"
 
-#include <algorithm>
-#include <iterator>
-
 // What members share, in double precision and for both channels at once. Nothing here calls a library
 // function.
 
@@ -215,12 +212,11 @@ public:
         part = limited - whole;
         weight = 1 / (limited > 1 ? limited : 1);
     }
-    void clear() { std::fill(std::begin(frames), std::end(frames), 0.); }
+    void clear() { frames = {}; }
     d2 step(d2 x)
     {
-        position = position > 0 ? position - 1 : longest;
-        frames[position] = frames[position + longest + 1] = x;
-        const d2* from = frames + position;
+        frames.push(x);
+        const d2* from = &frames[0];
         d2 even = from[whole] * part, odd = 0.; // apart, for each addition waits for the one before
         int i = 0;
         for (; i + 1 < whole; i += 2) {
@@ -232,8 +228,8 @@ public:
     }
 
 private:
-    d2 frames[2 * (longest + 1)] = {}; // written twice, so that no reader has to wrap around
-    int position = 0, whole = 1;
+    History<longest + 1> frames;
+    int whole = 1;
     double part = 0, weight = 1;
 };
 

@@ -64,20 +64,17 @@ public:
     static constexpr const char* const modes[] = {"Normal", "Gain Matched", "Clipped Only"};
 
 private:
-    // Written twice, so that no reader has to wrap around.
     void remember(d2 overshoot)
     {
-        position = position > 0 ? position - 1 : second_copy;
-        history[position] = history[position + second_copy] = overshoot;
-        untouched = any(overshoot > d2(0.)) ? 0 : std::min(untouched + 1, second_copy);
+        history.push(overshoot);
+        untouched = any(overshoot > d2(0.)) ? 0 : std::min(untouched + 1, round);
     }
-    const d2& remembered(int frames_ago) const { return history[position + frames_ago]; }
 
     d2 near_tap(double delay) const
     {
         const int whole = int(delay);
         const double part = delay - whole;
-        const d2 a = remembered(whole), b = remembered(whole + 1), c = remembered(whole + 2);
+        const d2 a = history[whole], b = history[whole + 1], c = history[whole + 2];
         return a * (1. - part) + b + c * part - ((a - b) - (b - c)) / 50.;
     }
     d2 bright_echo() const
@@ -94,7 +91,7 @@ private:
                                           {17, 13, 11, 7},      {5, 3, 2, 1}};
         if (untouched > delay + 128) return 0.;
         d2 sums[4] = {0., 0., 0., 0.};
-        const d2* from = history + position + delay;
+        const d2* from = &history[delay];
         for (const auto& four : taps)
             for (int i = 0; i < 4; ++i) sums[i] += from[four[i]];
         return (sums[0] + sums[1]) + (sums[2] + sums[3]);
@@ -124,10 +121,9 @@ private:
     double near[3] = {};               // delays in samples
     int far_first = 0, far_second = 0; // likewise
 
-    static constexpr int second_copy = 11020, longest_far = second_copy - 127;
-    d2 history[2 * second_copy + 1] = {};
-    int position = 1;
-    int untouched = second_copy; // frames since it clipped
+    static constexpr int round = 11020, longest_far = round - 127;
+    History<round + 1, round> history;
+    int untouched = round; // frames since it clipped
     d2 level = 0.99;
     RoundedClip clipper;
     d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
