@@ -106,10 +106,8 @@ TEST(FactoryData, MenusNameEveryTypeOnce)
             const int number = xml::int_attribute(type, "i").value();
             EXPECT_TRUE(types.insert(number).second) << name << number;
             EXPECT_NE(xml::text_attribute(type, "name"), "");
-            // Several effects take their first values only from here.
-            if (std::string(name) == "fx" && number > 0) {
-                EXPECT_NE(xml::child(type, "snapshot"), nullptr) << number;
-            }
+            const bool is_off = std::string(name) == "fx" && number == 0;
+            EXPECT_EQ(xml::child(type, "snapshot") == nullptr, is_off) << name << number; // to step through
         }
         EXPECT_EQ(int(types.size()), last + 1);
         EXPECT_EQ(*types.rbegin(), last);
