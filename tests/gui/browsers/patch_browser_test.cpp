@@ -1,0 +1,70 @@
+#include "../support/fake_editor.h"
+#include "../support/mouse.h"
+#include "common/storage/file_list.h"
+#include "gui/controls/patch_browser.h"
+#include "installation.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+struct PatchBrowser : Test, Installation
+{
+    std::unique_ptr<OvrinStorage> storage;
+    FakeEditor editor;
+
+    std::unique_ptr<CPatchBrowser> browser;
+
+    void open(int button = juce::ModifierKeys::leftButtonModifier)
+    {
+        if (!storage) storage = start();
+        browser = std::make_unique<CPatchBrowser>(editor, *storage);
+        browser->setSize(390, 28);
+        Mouse(*browser).click(50, 10, button);
+    }
+
+    std::string patches() const // without the commands below them
+    {
+        const std::string text = text_of(menu);
+        return text.substr(0, text.find("-\n"));
+    }
+    int index_of(const char* file) const { return storage->patch_list()->find(folder / file); }
+};
+}
+
+TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
+{
+    folder.write("data/patches_factory/Pads/North & South.fxp", "");
+    folder.write("data/patches_factory/Pads/Evolving/Tide.fxp", "");
+    folder.write("data/patches_factory/Empty/readme.txt", "");
+    folder.write("user/Sketches/One.fxp", "");
+    storage = start();
+    editor.current_patch = index_of("data/patches_factory/Pads/Evolving/Tide.fxp");
+    open();
+    EXPECT_EQ(patches(), "(FACTORY PATCHES)\n"
+                         "*    Pads\n  North & South\n  *Evolving\n    *Tide\n"
+                         "(USER PATCHES)\n"
+                         "    Sketches\n  One\n");
+    choose({"    Pads", "North & South"});
+    EXPECT_EQ(editor.take_calls(),
+              "patch " + std::to_string(index_of("data/patches_factory/Pads/North & South.fxp")) + "; ");
+
+    editor.current_category = storage->patch_list()->category_of(folder / "data/patches_factory/Pads/x");
+    open(juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ(patches(), "North & South\n*Evolving\n  *Tide\n");
+    choose({"Load patch from file..."});
+    EXPECT_EQ(editor.take_calls(), "open patch file; ");
+}
+
+TEST_F(PatchBrowser, SplitsCategoriesThatAreTooLong)
+{
+    for (int i = 0; i < 300; ++i) folder.write("user/Many/" + std::to_string(i) + ".fxp", "");
+    open();
+    const auto& entries = menu.entries;
+    ASSERT_GT(entries.size(), 2u);
+    EXPECT_EQ(std::next(entries.begin())->text, "    Many 1");
+    EXPECT_EQ(std::next(entries.begin())->entries.size(), 256u);
+    EXPECT_EQ(std::next(entries.begin(), 2)->entries.size(), 44u);
+}
