@@ -20,7 +20,3 @@ void openValueTypein(OvrinGUIEditor&, juce::Component& control, int parameter, i
 
 // Patches, wavetables, scales and mappings. Says why when it can't use one.
 void dropFile(OvrinGUIEditor&, const std::string& path);
-
-// Become the tuning, or a message with that title says why not.
-void loadScaleFile(OvrinGUIEditor&, const std::string& path, const char* error_title);
-void loadKeyboardMappingFile(OvrinGUIEditor&, const std::string& path, const char* error_title);

@@ -2,38 +2,10 @@
 #include "engine/synthesizer.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/editor.h"
+#include "gui/editor/menus/tuning_files.h"
 #include "platform/files.h"
 
 #include <fstream>
-
-// ---- Tunings
-
-template <class Change> static void retune(OvrinGUIEditor& editor, const char* error_title, Change&& change)
-{
-    OvrinSynthesizer& synth = editor.synth;
-    try {
-        change(synth.storage);
-    } catch (const Tunings::TuningError& error) {
-        synth.storage.messages.show_error(error.what(), error_title);
-        return;
-    }
-    editor.requestRebuild(); // texts change
-    editor.projectChanged();
-}
-
-void loadScaleFile(OvrinGUIEditor& editor, const std::string& path, const char* error_title)
-{
-    retune(editor, error_title,
-           [&](TuningState& tuning) { tuning.apply_scale(Tunings::read_scl_file(path)); });
-}
-
-void loadKeyboardMappingFile(OvrinGUIEditor& editor, const std::string& path, const char* error_title)
-{
-    retune(editor, error_title,
-           [&](TuningState& tuning) { tuning.apply_keyboard_mapping(Tunings::read_kbm_file(path)); });
-}
-
-// ---- Drops
 
 void dropFile(OvrinGUIEditor& editor, const std::string& path)
 {
@@ -52,9 +24,9 @@ void dropFile(OvrinGUIEditor& editor, const std::string& path)
         editor.projectChanged();
     }
     else if (extension == ".scl")
-        loadScaleFile(editor, path, "SCL Error");
+        loadScaleFile(editor, path);
     else if (extension == ".kbm")
-        loadKeyboardMappingFile(editor, path, "KBM Error");
+        loadKeyboardMappingFile(editor, path);
     else if (extension == ".fxp")
         editor.synth.request_patch_file(path);
     else

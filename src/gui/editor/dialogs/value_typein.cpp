@@ -155,7 +155,7 @@ void openValueTypein(OvrinGUIEditor& editor, juce::Component& control, int id, i
         if (id < 0)
             question = macro_value(editor, source);
         else {
-            const Parameter& parameter = *editor.synth.storage.get_patch().param_ptr[std::size_t(id)];
+            const Parameter& parameter = editor.parameterAt(id);
             question = source > 0 ? depth_of(editor, parameter, source) : value_of(editor, parameter);
         }
     }

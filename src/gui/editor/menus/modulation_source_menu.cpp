@@ -22,15 +22,6 @@ std::vector<int> targets_of(const OvrinGUIEditor& editor, int source)
     return ids;
 }
 
-// An LFO's go by its present name.
-std::string target_name(const OvrinGUIEditor& editor, const Parameter& parameter)
-{
-    if (parameter.control_group != ControlGroup::lfo) return parameter.get_full_name();
-    const int lfo = parameter.control_group_entry;
-    return Parameter::create_full_name(parameter.get_label(), parameter.control_group, lfo,
-                                       editor.modulatorName(lfo, true).c_str());
-}
-
 // ---- The names of macros
 
 char (&label_of(const OvrinGUIEditor& editor, int source))[16]
@@ -87,7 +78,7 @@ void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
     const auto targets = targets_of(editor, source);
     if (targets.empty()) return;
     const auto name = [&](int id) {
-        return editor.modulatorName(source, true) + " -> " + target_name(editor, editor.parameterAt(id));
+        return editor.modulatorName(source, true) + " -> " + editor.parameterName(editor.parameterAt(id));
     };
     menu.add_separator();
     for (int id : targets) add_depth_entry(menu, editor, {id, source, name(id)}, Beside::source);
