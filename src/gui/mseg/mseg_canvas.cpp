@@ -44,21 +44,15 @@ void MSEGCanvas::point_at(juce::Point<float> at)
     mouse = at;
     const auto handle = handle_at(at);
     const int segment = handle ? handle->segment(envelope.shown()) : segment_at(at);
-    const bool is_new = handle != pointed || segment != hovered_segment;
+    if (handle != pointed || segment != hovered_segment) repaint();
     pointed = handle;
     hovered_segment = segment;
-    if (!is_new) return;
-    repaint();
 
-    auto shape = juce::MouseCursor::NormalCursor;
-    if (handle && !handle->is_loop_marker()) {
-        const bool moves_in_time =
-            handle->kind == EnvelopeHandle::node ||
-            control_point_moves_in_time(envelope.shown().segments[std::size_t(segment)]);
-        shape = moves_in_time ? juce::MouseCursor::UpDownLeftRightResizeCursor
-                              : juce::MouseCursor::UpDownResizeCursor;
-    }
-    setMouseCursor(shape);
+    if (!handle || handle->is_loop_marker()) return setMouseCursor(juce::MouseCursor::NormalCursor);
+    const bool moves_in_time = handle->kind == EnvelopeHandle::node ||
+                               control_point_moves_in_time(envelope.shown().segments[std::size_t(segment)]);
+    setMouseCursor(moves_in_time ? juce::MouseCursor::UpDownLeftRightResizeCursor
+                                 : juce::MouseCursor::UpDownResizeCursor);
 }
 
 void MSEGCanvas::mouseMove(const juce::MouseEvent& event)
@@ -160,19 +154,20 @@ void MSEGCanvas::draw_values(const juce::MouseEvent& event)
     has_edited = true;
 }
 
+// The mouse appears again on the handle that it has moved, or else where it was pressed.
 void MSEGCanvas::mouseUp(const juce::MouseEvent& event)
 {
     const Drag done = std::exchange(drag, Drag::none);
     if (done == Drag::none) return;
-    if (done == Drag::view) cursor.release(event);
+    auto at = done == Drag::values ? event.position : event.mouseDownPosition;
     if (done == Drag::handle) {
         const auto placed = std::ranges::find(handles, dragged);
-        const bool has_moved = placed != handles.end() &&
-                               (dragged.kind != EnvelopeHandle::control_point ||
-                                control_point_moves(envelope.shown().segments[std::size_t(dragged.index)]));
-        cursor.release(event, has_moved ? std::optional(placed->place.getCentre()) : std::nullopt);
+        const bool stays = dragged.kind == EnvelopeHandle::control_point &&
+                           !control_point_moves(envelope.shown().segments[std::size_t(dragged.index)]);
+        if (placed != handles.end() && !stays) at = placed->place.getCentre();
     }
-    setMouseCursor(juce::MouseCursor::NormalCursor);
+    if (done != Drag::values) cursor.release(event, at);
+    point_at(at);
     repaint();
     if (std::exchange(has_edited, false)) editor.projectChanged();
 }

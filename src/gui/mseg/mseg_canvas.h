@@ -35,6 +35,8 @@ public:
     void mouseMagnify(const juce::MouseEvent&, float scale) override;
 
 private:
+    void onSkinChanged() override { setOpaque(skin && colour("background").isOpaque()); }
+
     enum class Drag
     {
         none,

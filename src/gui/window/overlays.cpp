@@ -44,6 +44,7 @@ public:
               "X", overlays.colour, [&overlays, kind] { overlays.dismissOverlays(kind); }, 8.f)
     {
         setSize(content->getWidth(), content->getHeight() + bar);
+        setOpaque(overlays.colour("dialog.border").isOpaque()); // nothing behind it needs to be drawn
         content->setBounds(border, bar, getWidth() - 2 * border, getHeight() - bar - border);
         addAndMakeVisible(*content);
         close_button.setBounds(getWidth() - 16, 2, 14, 14);

@@ -267,8 +267,8 @@ TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
     Menu menu;
     set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
 
-    const Player::Background audio(player.synth);
     player.synth.play_note(0, 60, 100, 0);
+    const Player::Background audio(player.synth);
     MinimalStandard dice(7);
     const auto below = [&](int count) { return int(dice.next() % std::uint32_t(count)); };
     const auto do_something = [&](Menu& of) {
@@ -281,14 +281,17 @@ TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
     while (std::chrono::steady_clock::now() < end) {
         const int buttons = below(8) ? Keys::leftButtonModifier : Keys::rightButtonModifier;
         const int keys = below(4) ? 0 : below(8) * Keys::shiftModifier;
-        // Handles are hit often enough where one was a moment ago.
-        const auto x = float(below(750)), y = float(below(365));
+        juce::Point at(float(below(750)), float(below(365)));
+        if (below(2)) {
+            const auto handles = place_handles({{0, 0, 750, 330}, envelope}, envelope);
+            at = handles[std::size_t(below(int(handles.size())))].place.getCentre();
+        }
         if (below(10) == 0)
-            mouse.double_click(x, y);
+            mouse.double_click(at.x, at.y);
         else {
-            mouse.press(x, y, buttons, keys);
+            mouse.press(at.x, at.y, buttons, keys);
             for (int i = below(6); i > 0; --i) mouse.drag(float(below(1500) - 300), float(below(700) - 150));
-            mouse.release(x, y);
+            mouse.release(at.x, at.y);
         }
         if (!menu.entries.empty()) do_something(menu);
         menu = {};
