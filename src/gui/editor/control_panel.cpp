@@ -79,8 +79,8 @@ static juce::Rectangle<int> bounds_of(const ControlPanel::Place& place)
 void ControlPanel::addEffectPanel()
 {
     const auto panel = placeOf(Connector::connectorByID("fx.param.panel"));
-    const int type = editor.synth.storage.get_patch().fx[editor.view.current_fx].type.value.i;
-    const auto* effect = effect_description(type);
+    const FxStorage& slot = editor.synth.storage.get_patch().fx[editor.view.current_fx];
+    const auto* effect = effect_description(slot.type.value.i);
     if (!panel || !effect) return;
     for (const auto& meter : effect->meters) {
         const int kind =
@@ -90,7 +90,8 @@ void ControlPanel::addEffectPanel()
         fx_meters.back()->setSkin(editor.skin(), editor.bitmaps());
     }
     for (const auto& heading : effect->headings)
-        add(std::make_unique<CEffectLabel>(heading.text),
+        add(std::make_unique<CEffectLabel>(
+                heading.text == EffectHeading::name_of_member ? slot.p[0].get_display_text() : heading.text),
             {panel->x + 5, panel->y - 11 + 10 * heading.row, 128, 12})
             ->setSkin(editor.skin(), editor.bitmaps());
 }

@@ -106,6 +106,7 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEv
 {
     const int id = control.parameter;
     const Parameter& parameter = parameterAt(id);
+    if (parameter.control_type == ct_none) return true; // another effect has come: its controls follow
     if (event.mods.isRightButtonDown()) {
         const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
         const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);

@@ -271,3 +271,19 @@ TEST_F(Editor, OpensTheEnvelopeOfTheModulatorOnShow)
     EXPECT_FALSE(editor->isMsegEditorOpen());
     EXPECT_TRUE(open()->isMsegEditorOpen()); // as it was saved
 }
+
+TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
+{
+    for (int type = 0; type < n_fx_types; ++type) {
+        synth.effects[0].request_type(type);
+        synth.set_parameter01(patch.scene[0].osc[0].type.id,
+                              patch.scene[0].osc[0].type.value_to_normalized(float(type % n_osc_types)),
+                              false);
+        synth.apply_requests();
+        editor->runIdleCycle();
+        EXPECT_EQ(patch.fx[0].type.value.i, type);
+        EXPECT_EQ(patch.scene[0].osc[0].type.value.i, type % n_osc_types);
+        picture_of(*editor);
+        if (type == fxt_strandel) keep_picture(*editor, "collection");
+    }
+}
