@@ -79,6 +79,17 @@ const Case played[] = {
     {{"twist_snare", ot_twist, {{0, 14}}}},
     {{"twist_hi_hat", ot_twist, {{0, 15}}}},
     {{"twist_bent", ot_twist, {{0, 2}}}, {.fm_depth = 0.3f}},
+    {{"alias_sine", ot_alias}},
+    {{"alias_stereo", ot_alias}, {.stereo = true}},
+    {{"alias_crushed", ot_alias, {{4, 4}}}},
+    {{"alias_fm", ot_alias}, {.fm_depth = 0.3f}},
+    {{"alias_ramp", ot_alias, {{0, 1}}}},
+    {{"alias_pulse", ot_alias, {{0, 2}}}},
+    {{"alias_noise", ot_alias, {{0, 3}, {3, 0}}}},
+    {{"alias_own_memory", ot_alias, {{0, 4}}}},
+    {{"alias_oscillator_memory", ot_alias, {{0, 5}}}},
+    {{"alias_audio_input", ot_alias, {{0, 9}}}},
+    {{"alias_additive", ot_alias, {{0, 17}}}},
 };
 
 const Case started[] = {
@@ -89,6 +100,7 @@ const Case started[] = {
     {{"string", ot_string}},
     {{"string_low", ot_string}, {.pitch = 12.f}},
     {{"twist_fm_low", ot_twist, {{0, 2}}}, {.pitch = 24.f}},
+    {{"alias_additive", ot_alias, {{0, 17}}}},
 };
 
 bool has_unison(const Parameter& last)

@@ -42,7 +42,6 @@ void OvrinSynthesizer::process()
     }
     catch_up();
     if (renders_offline) finish_loading();
-    take_input();
     for (auto& scene : sceneout)
         for (float* channel : scene) clear_block_antidenormal(channel, BLOCK_QUADS_OVERSAMPLED);
 
@@ -50,6 +49,7 @@ void OvrinSynthesizer::process()
     int rendered = 0;
     {
         std::unique_lock lock(storage.engine_mutex);
+        take_input();
         process_control();
         set_block_gains(fade);
         for (int scene = 0; scene < n_scenes; ++scene) {

@@ -21,7 +21,7 @@ TEST(EveryOscillator, IsInTune)
         {"classic", ot_classic}, {"classic in sync", ot_classic, {{4, 7.3f}}},
         {"sine", ot_sine},       {"old sine", ot_sine, {{2, 0}}},
         {"modern", ot_modern},   {"FM2", ot_fm2, {{0, 0.3f}, {6, 0.3f}}},
-        {"FM3", ot_fm3},
+        {"FM3", ot_fm3},         {"alias", ot_alias},
     };
     for (const Sound& sound : sounds)
         for (const float note : {24.f, 45.5f, 69.f, 96.f, 120.f}) {
@@ -188,6 +188,7 @@ TEST(EveryOscillator, SurvivesEveryModulationAndPitch)
         {{"FM2", ot_fm2, {{0, 1.f}, {6, 1.f}}}, 1.01f},
         {{"FM3", ot_fm3, {{0, 1.f}, {1, 32.f}, {4, 1.f}, {5, 70.f}, {6, -1.f}}}, 1.01f},
         {{"string", ot_string}, 1.1f},
+        {{"alias", ot_alias, {{1, 1.f}, {4, 3.f}}}, 0.51f},
     };
     alignas(16) float source[BLOCK_SIZE_OVERSAMPLED];
     for (const auto& c : cases)
@@ -215,6 +216,7 @@ TEST(EveryOscillator, StartsAlikeWhenItRetriggers)
         {"FM2", ot_fm2},
         {"FM3", ot_fm3},
         {"string", ot_string, {{0, 2}}},
+        {"alias", ot_alias},
     };
     for (const Sound& sound : sounds)
         for (const bool retrigger : {true, false}) {
@@ -240,7 +242,8 @@ TEST(EveryOscillator, Drifts)
                             {"sine", ot_sine},
                             {"modern", ot_modern},
                             {"FM3", ot_fm3},
-                            {"string", ot_string, {{0, 2}, {5, -1.f}}}};
+                            {"string", ot_string, {{0, 2}, {5, -1.f}}},
+                            {"alias", ot_alias}};
     for (const Sound& sound : sounds) {
         double lowest = 1e9, highest = -1e9;
         for (int note = 0; note < 12; ++note) {

@@ -38,6 +38,26 @@ const Sound sounds[] = {
     {"twist: kick", ot_twist, {{0, 13}}},
     {"twist: snare", ot_twist, {{0, 14}}},
     {"twist: hi-hat", ot_twist, {{0, 15}}},
+    {"alias: sine", ot_alias, {{0, 0}}},
+    {"alias: ramp up and down", ot_alias, {{0, 1}}},
+    {"alias: ramp, wrapped and masked", ot_alias, {{0, 1}, {1, 0.2f}, {2, 0.1f}, {3, 1.f}}},
+    {"alias: pulse", ot_alias, {{0, 2}, {3, 0.75f}}},
+    {"alias: noise", ot_alias, {{0, 3}, {3, 0.f}}},
+    {"alias: its own memory", ot_alias, {{0, 4}}},
+    {"alias: memory of the oscillator", ot_alias, {{0, 5}}},
+    {"alias: memory of the scene", ot_alias, {{0, 6}}},
+    {"alias: memory of the project", ot_alias, {{0, 7}}},
+    {"alias: memory of the sequences", ot_alias, {{0, 8}}},
+    {"alias: audio input", ot_alias, {{0, 9}}},
+    {"alias: TX 2", ot_alias, {{0, 10}}},
+    {"alias: TX 3", ot_alias, {{0, 11}}},
+    {"alias: TX 4", ot_alias, {{0, 12}}},
+    {"alias: TX 5", ot_alias, {{0, 13}}},
+    {"alias: TX 6", ot_alias, {{0, 14}}},
+    {"alias: TX 7", ot_alias, {{0, 15}}},
+    {"alias: TX 8", ot_alias, {{0, 16}}},
+    {"alias: additive", ot_alias, {{0, 17}}},
+    {"alias: additive, 3 bits", ot_alias, {{0, 17}, {4, 3.f}}},
 };
 
 void transform(std::vector<std::complex<double>>& x)
@@ -58,6 +78,10 @@ void transform(std::vector<std::complex<double>>& x)
 void draw(std::FILE* gnuplot, const Sound& sound)
 {
     OscillatorPlayer player(sound);
+    OvrinPatch& patch = player.storage.get_patch();
+    patch.copy_scene_values(patch.scene_values(0), 0);
+    for (float* channel : player.storage.audio_in)
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) channel[i] = std::sin(0.1f * float(i));
     player.start(pitch);
     player.play(pitch, 300);
     player.left.clear();

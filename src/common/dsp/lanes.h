@@ -137,6 +137,8 @@ struct i4
 inline i4 operator+(i4 a, i4 b) { return _mm_add_epi32(a.v, b.v); }
 inline i4 operator-(i4 a, i4 b) { return _mm_sub_epi32(a.v, b.v); }
 inline i4 operator&(i4 a, i4 b) { return _mm_and_si128(a.v, b.v); }
+inline i4 operator^(i4 a, i4 b) { return _mm_xor_si128(a.v, b.v); }
+inline i4 operator>(i4 a, i4 b) { return _mm_cmpgt_epi32(a.v, b.v); } // a mask, like those of f4
 inline i4 operator<<(i4 a, int bits) { return _mm_slli_epi32(a.v, bits); }
 inline i4 operator>>(i4 a, int bits) { return _mm_srai_epi32(a.v, bits); } // keeps the sign
 

@@ -1,5 +1,6 @@
 #include "common/oscillators/oscillator_types.h"
 
+#include "common/oscillators/alias_oscillator.h"
 #include "common/oscillators/audio_input_oscillator.h"
 #include "common/oscillators/classic_oscillator.h"
 #include "common/oscillators/fm2_oscillator.h"
@@ -17,19 +18,6 @@
 
 namespace
 {
-// For types that are still to come: without parameters.
-class SilentOscillator final : public Oscillator
-{
-public:
-    static constexpr OscillatorDescription description{};
-
-    using Oscillator::Oscillator;
-
-protected:
-    void start_note(const NoteStart&) override {}
-    void render_sound(float, float, bool, bool, float) override {}
-};
-
 struct Type
 {
     const OscillatorDescription* description;
@@ -49,9 +37,7 @@ constexpr Type types[n_osc_types] = {
     made_of<ClassicOscillator>,       made_of<SineOscillator>,       made_of<WavetableOscillator>,
     made_of<SampleAndHoldOscillator>, made_of<AudioInputOscillator>, made_of<FM3Oscillator>,
     made_of<FM2Oscillator>,           made_of<WindowOscillator>,     made_of<ModernOscillator>,
-    made_of<StringOscillator>,
-    made_of<TwistOscillator>,
-    made_of<SilentOscillator>, // alias
+    made_of<StringOscillator>,        made_of<TwistOscillator>,      made_of<AliasOscillator>,
 };
 
 const Type& type_of(int number)

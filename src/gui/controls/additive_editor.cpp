@@ -1,5 +1,6 @@
 #include "gui/controls/additive_editor.h"
 
+#include "common/oscillators/alias_waves.h"
 #include "common/storage/storage.h"
 #include "gui/controls/editor_services.h"
 #include "gui/window/menu.h"
@@ -10,7 +11,6 @@
 
 namespace
 {
-constexpr int additive_wave = 17; // of the Alias oscillator's
 using Harmonics = std::span<float, AliasAdditive::harmonics>;
 
 // Each harmonic of a wave by its number, the fundamental being 1.
@@ -44,7 +44,7 @@ constexpr WaveEdit operations[] = {
 
 bool plays_additive_wave(const OscillatorStorage& osc)
 {
-    return osc.type.value.i == ot_alias && osc.p[0].value.i == additive_wave;
+    return osc.type.value.i == ot_alias && osc.p[0].value.i == aw_additive;
 }
 
 AliasAdditive::AliasAdditive(EditorServices& editor, OvrinStorage& storage, int scene, int index)

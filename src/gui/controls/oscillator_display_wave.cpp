@@ -27,9 +27,10 @@ std::vector<float> draw_oscillator(OvrinStorage& storage, int scene, int index, 
 {
     // The audio thread waits for neither.
     const std::lock_guard looking(storage.patch_mutex);
-    const std::lock_guard drawing(storage.wavetable_mutex);
-
     OscillatorStorage& osc = storage.get_patch().scene[scene].osc[index];
+    std::unique_lock drawing(storage.wavetable_mutex, std::defer_lock);
+    if (osc.plays_wavetable()) drawing.lock();
+
     ParameterValue values[n_scene_params] = {}; // the pitch is 0 among them
     for (const Parameter& parameter : osc.p) values[parameter.scene_index] = parameter.value;
     const auto oscillator = create_oscillator(osc.type.value.i, &storage, &osc, values);
