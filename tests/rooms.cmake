@@ -3,7 +3,7 @@ cmake_minimum_required(VERSION 3.22)
 set(rooms platform common/base common/dsp common/tuning common/parameters common/layout common/wavetable common/patch
           common/storage common/filters common/oscillators common/effects engine
           gui/window gui/skin gui/controls gui/mseg gui/editor
-          vst3)
+          vst3 effectsbank)
 
 set(allowed "")
 foreach(room ${rooms})

@@ -17,26 +17,6 @@ constexpr const char* generic_labels[n_fx_params] = {"Param 1", "Param 2",  "Par
                                                      "Param 9", "Param 10", "Param 11", "Param 12"};
 constexpr int long_silent = 10000000; // blocks
 
-bool has_members(int type)
-{
-    const EffectDescription* description = effect_description(type);
-    return description && description->declare_member;
-}
-
-// As it is after the user has chosen this type, or another member of it (-1: none yet).
-void declare_anew(FxStorage& slot, int type, int member)
-{
-    slot.type.value.i = type;
-    for (int k = 0; k < n_fx_params; ++k) {
-        Parameter& parameter = slot.p[k];
-        parameter.set_type(ct_none);
-        parameter.set_label(generic_labels[k]);
-        parameter.value.i = 0;
-        parameter.reset_option_flags();
-    }
-    declare_effect(slot, {.set_defaults = true, .member = member});
-}
-
 void set_number(Parameter& parameter, double number)
 {
     if (!std::isfinite(number)) return;
@@ -63,6 +43,25 @@ bool remove_invalid(float* block)
 }
 
 // ---- Whole settings
+
+bool has_members(int type)
+{
+    const EffectDescription* description = effect_description(type);
+    return description && description->declare_member;
+}
+
+void declare_anew(FxStorage& slot, int type, int member)
+{
+    slot.type.value.i = type;
+    for (int k = 0; k < n_fx_params; ++k) {
+        Parameter& parameter = slot.p[k];
+        parameter.set_type(ct_none);
+        parameter.set_label(generic_labels[k]);
+        parameter.value.i = 0;
+        parameter.reset_option_flags();
+    }
+    declare_effect(slot, {.set_defaults = true, .member = member});
+}
 
 EffectSetting EffectSetting::of(const FxStorage& slot)
 {

@@ -11,6 +11,10 @@
 
 class TiXmlElement;
 
+// The parameters as they are after the user has chosen this type, or another member of it (-1: none yet).
+void declare_anew(FxStorage&, int type, int member);
+bool has_members(int type); // a type with many effects behind its first control
+
 // All that the user sets in a slot, as one value: for snapshots, presets, copy and paste.
 struct EffectSetting
 {

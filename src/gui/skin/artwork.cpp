@@ -103,7 +103,7 @@ juce::Image read_png(const std::string& path)
 const Artwork& Artwork::linked_in(int id)
 {
     const auto [entry, is_new] = Shelf::get().linked_in.try_emplace(id);
-    if (is_new) entry->second = parse(linked_image(image_file_name("bmp", id)));
+    if (is_new) entry->second = parse(linked_image(editor_images, image_file_name("bmp", id)));
     return entry->second;
 }
 

@@ -3,16 +3,14 @@
 #include <cstdint>
 #include <cstdio>
 
-extern "C" const char linked_images[]; // made by resources/CMakeLists.txt
-
-std::string_view linked_image(std::string_view name)
+std::string_view linked_image(const char* list, std::string_view name)
 {
     struct Head // followed by the text, and by the next one
     {
         char name[24]; // none: the end
         std::uint32_t size, space;
     };
-    const auto* head = reinterpret_cast<const Head*>(linked_images);
+    const auto* head = reinterpret_cast<const Head*>(list);
     while (head->name[0]) {
         const char* text = reinterpret_cast<const char*>(head + 1);
         if (name == head->name) return {text, head->size};

@@ -1,0 +1,49 @@
+#include "effectsbank/components.h"
+
+#include "effectsbank/look_and_feel.h"
+#include "gui/window/fonts.h"
+
+static constexpr float corner = 5.f;
+
+void OvrinFXParamDisplay::show(const Texts& new_texts, bool is_switched_off)
+{
+    if (texts == new_texts && is_off == is_switched_off) return;
+    texts = new_texts;
+    is_off = is_switched_off;
+    repaint();
+}
+
+void OvrinFXParamDisplay::paint(juce::Graphics& graphics)
+{
+    using Look = OvrinLookAndFeel;
+    const auto shape = getLocalBounds().toFloat().reduced(2.f);
+    const bool is_lit = isEnabled() && !is_off;
+    graphics.setColour(findColour(is_lit ? Look::displayFillColourId : Look::displayDisabledFillColourId));
+    graphics.fillRoundedRectangle(shape, corner);
+    graphics.setColour(findColour(is_lit ? Look::displayEdgeColourId : Look::displayDisabledEdgeColourId));
+    graphics.drawRoundedRectangle(shape, corner, 1.f);
+    if (!isEnabled()) return;
+
+    graphics.setColour(findColour(Look::displayTextColourId));
+    const auto write = [&](const juce::String& text, const juce::Font& font, float baseline) {
+        graphics.setFont(font);
+        graphics.drawSingleLineText(text, int(shape.getX() + 5.f), int(baseline));
+    };
+    write(texts.group, getLatoAtSize(10), shape.getY() + 12.f);
+    write(texts.name, getLatoAtSize(12, juce::Font::bold), shape.getY() + 26.f);
+    write(texts.value, getLatoAtSize(20), shape.getBottom() - 5.f);
+}
+
+void OvrinTempoSyncSwitch::set_images(const juce::String& stem)
+{
+    on_image = linked_drawable((stem + "_Act.svg").toRawUTF8());
+    off_image = linked_drawable((stem + "_Deact.svg").toRawUTF8());
+}
+
+void OvrinTempoSyncSwitch::paintButton(juce::Graphics& graphics, bool, bool)
+{
+    const auto& image = getToggleState() ? on_image : off_image;
+    if (isEnabled() && image) return image->drawAt(graphics, 0.f, 0.f, 1.f);
+    graphics.setColour(findColour(OvrinLookAndFeel::displayDisabledEdgeColourId));
+    graphics.drawRoundedRectangle(getLocalBounds().toFloat().reduced(1.f), corner, 1.f);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <memory>
+
+// The panel that tells group, name and value of one control.
+class OvrinFXParamDisplay final : public juce::Component
+{
+public:
+    struct Texts
+    {
+        juce::String group, name, value;
+        bool operator==(const Texts&) const = default;
+    };
+    void show(const Texts&, bool is_switched_off); // which looks disabled, and can still be read
+
+    void paint(juce::Graphics&) override;
+
+private:
+    Texts texts;
+    bool is_off = false;
+};
+
+// One of the four small switches of a control. Those that the control doesn't have are an empty outline.
+class OvrinTempoSyncSwitch final : public juce::ToggleButton
+{
+public:
+    void set_images(const juce::String& stem); // "TS": TS_Act.svg, TS_Deact.svg
+
+    void paintButton(juce::Graphics&, bool is_over, bool is_down) override;
+
+private:
+    std::unique_ptr<juce::Drawable> on_image, off_image;
+};

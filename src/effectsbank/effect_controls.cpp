@@ -1,0 +1,88 @@
+#include "effectsbank/effect_controls.h"
+
+#include "common/effects/effect_types.h"
+#include "effectsbank/host_parameters.h"
+
+#include <algorithm>
+#include <numeric>
+
+void EffectControls::choose(int type)
+{
+    declare(type, -1);
+}
+
+bool EffectControls::chooses_member(float position) const
+{
+    return has_members(type()) && slot.p[0].value_at(position).i != slot.p[0].value.i;
+}
+
+void EffectControls::choose_member(float position)
+{
+    if (chooses_member(position)) declare(type(), slot.p[0].value_at(position).i);
+}
+
+// Places follow the rows of the panel; what has no meaning comes last.
+void EffectControls::declare(int type, int member)
+{
+    declare_anew(slot, type, member);
+    const auto place_key = [this](int index) {
+        return slot.p[index].control_type == ct_none ? 1000 + index : row(index);
+    };
+    std::iota(order.begin(), order.end(), 0);
+    for (auto next = order.begin(); next != order.end(); ++next) // twelve; std::stable_sort takes memory
+        std::rotate(std::upper_bound(order.begin(), next, *next,
+                                     [&](int a, int b) { return place_key(a) < place_key(b); }),
+                    next, next + 1);
+}
+
+std::string EffectControls::group(int place) const
+{
+    const EffectDescription* effect = effect_description(type());
+    if (!effect || at(place).control_type == ct_none) return {};
+    const EffectHeading* above = nullptr;
+    for (const EffectHeading& heading : effect->headings)
+        if (heading.row <= row(order[place])) above = &heading;
+    if (!above) return {};
+    return above->text == EffectHeading::name_of_member ? slot.p[0].get_display_text() : above->text;
+}
+
+// ---- Switches: only those that a control has
+
+int EffectControls::features(int place) const
+{
+    const Parameter& control = at(place);
+    return (control.can_temposync() && control.temposync ? temposync_bit : 0) |
+           (control.can_extend_range() && control.extend_range ? extend_range_bit : 0) |
+           (control.can_be_absolute() && control.absolute ? absolute_bit : 0) |
+           (control.can_deactivate() && control.deactivated ? deactivated_bit : 0);
+}
+
+void EffectControls::set_features(int place, int bits)
+{
+    Parameter& control = at(place);
+    if (control.can_temposync()) control.temposync = bits & temposync_bit;
+    if (control.can_extend_range()) control.extend_range = bits & extend_range_bit;
+    if (control.can_be_absolute()) control.absolute = bits & absolute_bit;
+    if (control.can_deactivate()) control.deactivated = bits & deactivated_bit;
+    control.apply_extended_range(0.f); // some have a range for each position of that switch
+}
+
+void EffectControls::set_position(int place, float position)
+{
+    at(place).set_value_normalized(position);
+}
+
+void EffectControls::copy_to(FxStorage& sounding, ParameterValue* values) const
+{
+    for (int k = 0; k < n_fx_params; ++k) {
+        const Parameter& from = slot.p[k];
+        Parameter& to = sounding.p[k];
+        to.temposync = from.temposync;
+        to.extend_range = from.extend_range;
+        to.absolute = from.absolute;
+        to.deactivated = from.deactivated;
+        to.apply_extended_range(0.f);
+        to.value = from.value;
+        values[to.id] = from.value;
+    }
+}

@@ -1,0 +1,53 @@
+#include "bank.h"
+
+#include <gtest/gtest.h>
+
+TEST(EffectsBankSound, IsThatOfTheInstrument)
+{
+    const FlushDenormals flush;
+    for (int type = fxt_delay; type < n_fx_types; ++type) {
+        Bank bank(type);
+        EffectPlayer instrument(type);
+        seed();
+        for (int block = 0; block < 600; ++block) bank.play(BLOCK_SIZE);
+        seed();
+        for (std::size_t at = 0; at < bank.played; at += BLOCK_SIZE) {
+            alignas(16) float sound[2][BLOCK_SIZE];
+            for (int side = 0; side < 2; ++side)
+                for (int i = 0; i < BLOCK_SIZE; ++i) {
+                    sound[side][i] = float(Bank::input(side, at + i));
+                    instrument.storage.audio_in_non_os[side][i] = float(Bank::side_chain(side, at + i));
+                }
+            instrument.place.process(sound[0], sound[1], sound[0][0] != 0.f || sound[0][1] != 0.f);
+            ASSERT_TRUE(std::equal(sound[0], sound[0] + BLOCK_SIZE, &bank.left[at]) &&
+                        std::equal(sound[1], sound[1] + BLOCK_SIZE, &bank.right[at]))
+                << "type " << type << " at " << at;
+        }
+        EXPECT_GT(peak(bank.left), 0.01f) << "type " << type;
+    }
+}
+
+TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
+{
+    Bank whole_blocks(fxt_reverb2);
+    for (int i = 0; i < 20; ++i) whole_blocks.play(480);
+    EXPECT_EQ(whole_blocks.bank.getLatencySamples(), 0);
+
+    for (const std::vector<int>& lengths :
+         {std::vector{1}, {7}, {31}, {100}, {333, 480}, {5, 64, 0, 512, 1, 32}}) {
+        SCOPED_TRACE(lengths[0]);
+        Bank bank(fxt_reverb2);
+        for (std::size_t i = 0; bank.played < 9600; ++i) bank.play(lengths[i % lengths.size()]);
+        const int late = bank.bank.getLatencySamples();
+        EXPECT_EQ(late, BLOCK_SIZE);
+        EXPECT_EQ(std::count(bank.left.begin(), bank.left.begin() + late, 0.f), late);
+        EXPECT_TRUE(
+            std::equal(bank.left.begin() + late, bank.left.begin() + 9600, whole_blocks.left.begin()));
+        EXPECT_TRUE(
+            std::equal(bank.right.begin() + late, bank.right.begin() + 9600, whole_blocks.right.begin()));
+
+        bank.bank.prepareToPlay(Bank::rate, 512);
+        bank.play(480);
+        EXPECT_EQ(bank.bank.getLatencySamples(), late);
+    }
+}
