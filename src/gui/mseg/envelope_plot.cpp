@@ -140,14 +140,33 @@ bool has_loop(const MSEGStorage& ms)
     return ms.editMode == MSEGModel::edit_envelope && ms.loopMode != MSEGModel::loop_off;
 }
 
+int first_of_loop(const MSEGStorage& ms)
+{
+    return std::max(ms.loopStart, 0);
+}
+
+int last_of_loop(const MSEGStorage& ms)
+{
+    return ms.loopEnd >= 0 ? ms.loopEnd : std::max(ms.n_activeSegments - 1, 0);
+}
+
 float loop_start_time(const MSEGStorage& ms)
 {
-    return ms.segment_start_time[std::size_t(std::max(ms.loopStart, 0))];
+    return ms.segment_start_time[std::size_t(first_of_loop(ms))];
 }
 
 float loop_end_time(const MSEGStorage& ms)
 {
-    return ms.loopEnd >= 0 ? ms.segment_end_time[std::size_t(ms.loopEnd)] : ms.total_duration;
+    return ms.segment_end_time[std::size_t(last_of_loop(ms))];
+}
+
+// The loop begins with the last segment at the latest, and ends with the first one at the earliest.
+float reachable_time(const MSEGStorage& ms, EnvelopeHandle::Kind marker, float time)
+{
+    const auto last = std::size_t(std::max(ms.n_activeSegments - 1, 0));
+    return marker == EnvelopeHandle::loop_start
+               ? std::clamp(time, 0.f, ms.segment_start_time[last])
+               : std::clamp(time, ms.segment_end_time[0], ms.segment_end_time[last]);
 }
 
 // ---- The time on show

@@ -82,8 +82,11 @@ bool control_point_moves_in_time(const MSEGStorage::Segment&); // for dragging
 // ---- Loops
 
 bool has_loop(const MSEGStorage&);
+int first_of_loop(const MSEGStorage&); // patches may leave them open
+int last_of_loop(const MSEGStorage&);
 float loop_start_time(const MSEGStorage&);
 float loop_end_time(const MSEGStorage&);
+float reachable_time(const MSEGStorage&, EnvelopeHandle::Kind marker, float time); // for that loop marker
 
 // ---- The time on show: 0.05 units at least, and room behind the end
 

@@ -128,7 +128,8 @@ void MSEGCanvas::drag_handle_by(juce::Point<float> movement, const juce::MouseEv
         const float beyond_edge = event.mouseDownPosition.x + movement.x - place.canvas.getRight();
         movement.x *= std::max(1.f, 0.1f * beyond_edge);
     }
-    loop_marker_time = std::clamp(place.time_at(event.position.x), 0.f, envelope.shown().total_duration);
+    if (dragged.is_loop_marker())
+        loop_marker_time = reachable_time(envelope.shown(), dragged.kind, place.time_at(event.position.x));
     const HandleMovement by = {.time = place.duration_of(movement.x),
                                .value = -2.f * movement.y / place.area.getHeight(),
                                .time_under_mouse = loop_marker_time,

@@ -49,13 +49,13 @@ void MSEGCanvas::open_segment_menu(juce::Point<float> at)
 void MSEGCanvas::add_loop_entries(Menu& menu, int segment, float time)
 {
     const MSEGStorage& ms = envelope.shown();
-    if (segment <= ms.loopEnd + 1 && segment != ms.loopStart)
+    if (segment <= last_of_loop(ms) + 1 && segment != first_of_loop(ms))
         menu.add(toSentenceCaseForMenu("Set Loop Start"),
                  later([segment](MSEGStorage& ms) { MSEGModel::set_loop_start(ms, segment); }));
-    if (segment >= ms.loopStart - 1 && segment != ms.loopEnd) {
+    if (segment >= first_of_loop(ms) - 1 && segment != last_of_loop(ms)) {
         // Just behind a node, that node is meant.
         const float start = ms.segment_start_time[std::size_t(segment)];
-        const bool is_at_start = time - start < 0.1f * ms.segments[std::size_t(segment)].duration;
+        const bool is_at_start = time - start <= 0.1f * ms.segments[std::size_t(segment)].duration;
         const int end = is_at_start ? std::max(segment - 1, 0) : segment;
         menu.add(toSentenceCaseForMenu("Set Loop End"),
                  later([end](MSEGStorage& ms) { MSEGModel::set_loop_end(ms, end); }));
