@@ -242,6 +242,7 @@ void OvrinSynthesizer::apply_queued_oscillator_changes()
             const int type = osc.pending_type.exchange(-1);
             const TiXmlElement* settings = osc.pending_settings.exchange(nullptr);
             if (type < 0 && !settings) continue;
+            editor.values_replaced = true;
 
             if (type >= 0) {
                 if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);

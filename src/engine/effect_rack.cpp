@@ -93,6 +93,7 @@ void EffectRack::follow_change(int n, EffectSlot::Change change)
 {
     if (change.what == change.nothing) return;
     editor.refresh_editor = true;
+    editor.values_replaced = true;
     const bool brings_routings = change.request == luggage[n].request;
     if (brings_routings || change.what == change.type) modulation.clear_fx_modulation(n);
     if (change.what == change.member) drop_routings_without_target(n);

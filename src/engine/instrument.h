@@ -86,7 +86,7 @@ public:
     virtual std::vector<std::byte> save_state() = 0;
     virtual void load_state(std::vector<std::byte>) = 0; // at once, also while audio runs
     virtual DawExtraState& daw_extra_state() = 0;
-    // Once after each patch that the user chose: the host doesn't know its values yet.
+    // Once after each patch, type or whole setting that the user chose: the host doesn't know its values yet.
     virtual bool take_patch_change() = 0;
 };
 

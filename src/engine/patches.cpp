@@ -102,7 +102,7 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
             storage.get_patch().name = wanted.name;
             storage.get_patch().category = wanted.category;
             set_current_file(wanted.path);
-            host_notice = true;
+            editor.values_replaced = true;
         }
     }
     if (loaded)

@@ -104,7 +104,7 @@ public:
     {
         return patch_change.waiting_index();
     } // requested and not yet loaded; -1: none
-    bool take_patch_change() override { return host_notice.exchange(false); }
+    bool take_patch_change() override { return editor.values_replaced.exchange(false); }
     // Under its name and category in the user's folder. Asks before it replaces a file.
     void save_patch();
     bool patch_file_exists() const; // save_patch would replace one
@@ -271,6 +271,5 @@ private:
     std::filesystem::path patch_file; // guarded by file_mutex
     mutable std::mutex file_mutex;
     std::atomic<unsigned> loaded_patches{0}; // up to now
-    std::atomic<bool> host_notice{false};    // of another patch, due
     PatchLoaderThread loader;                // last: it stops before anything it uses
 };

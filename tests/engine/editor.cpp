@@ -81,3 +81,18 @@ TEST(Editor, StopsAScene)
     EXPECT_EQ(player.synth.editor.voice_count, 1);
     EXPECT_LT(player.level(player.scene_heard[0]), 0.1f * player.level(player.scene_heard[1]));
 }
+
+TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
+{
+    Player player;
+    const auto is_told_after = [&](auto change) {
+        player.synth.take_patch_change();
+        change();
+        do player.synth.process();
+        while (player.synth.effects.has_requests()); // which are built aside
+        return player.synth.take_patch_change();
+    };
+    EXPECT_FALSE(is_told_after([] {}));
+    EXPECT_TRUE(is_told_after([&] { player.synth.effects[0].request({.type = fxt_delay, .controls = {}}); }));
+    EXPECT_TRUE(is_told_after([&] { player.patch.scene[0].osc[0].pending_type = ot_string; }));
+}

@@ -96,7 +96,7 @@ CAboutBox::CAboutBox(EditorServices& editor, const OvrinStorage& storage, const 
                              {"System:", system_text()},
                              {"Build Info:", program_build},
                              {"Version:", program_version}};
-    if (host_name != "Unknown") rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
+    if (!host_name.empty() && host_name != "Unknown") rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
     add_rows(20, rows);
     for (const Row& row : rows)
         if (!row.label.empty()) version_info += row.label + "\t" + row.value + "\n";
