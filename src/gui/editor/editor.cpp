@@ -12,11 +12,14 @@
 #include <algorithm>
 
 OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHost> owner)
-    : synth(synth), host(std::move(owner)), inbox(std::make_unique<MessageInbox>(synth.storage.messages)),
-      info(std::make_unique<InfoWindow>(*this)),
+    : synth(synth), host(std::move(owner)), info(std::make_unique<InfoWindow>(*this)),
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
+    tellWindows([this](const OvrinGUIEditor& other) { inbox = other.inbox; });
+    if (!inbox) inbox = std::make_shared<MessageInbox>(synth.storage.messages);
+    windows.push_back(this);
+
     setWantsKeyboardFocus(true);
     zoom_factor = float(UserDefaults::get_int(synth.storage, "defaultZoom", 100));
     restoreViewState();
@@ -28,6 +31,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
 
 OvrinGUIEditor::~OvrinGUIEditor()
 {
+    std::erase(windows, this);
     stopTimer();
     cancelPendingUpdate();
     endOpenEdits();

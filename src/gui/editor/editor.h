@@ -17,6 +17,7 @@
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 class ControlPanel;
 class InfoWindow;
@@ -162,6 +163,17 @@ private:
     void showMessages();
 
     void rebuildControls();
+    // An instance may have several windows. Its news come once: whoever finds them tells the others.
+    template <class Tell> void tellWindows(const Tell& tell)
+    {
+        for (auto* window : windows)
+            if (&window->synth == &synth) tell(*window);
+    }
+    static inline std::vector<OvrinGUIEditor*> windows;
+    void showProject();
+    void showPatch();
+    void showParameter(int);
+
     void chooseTab(int (&of_scene)[n_scenes], int choice);
     void followModulator();
     void endOpenEdits();
@@ -183,7 +195,7 @@ private:
     WindowZoom limits;
     float zoom_factor = 100.f; // percent
 
-    std::unique_ptr<MessageInbox> inbox;
+    std::shared_ptr<MessageInbox> inbox;    // of all windows
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;

@@ -57,7 +57,10 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     closeTypein();
     const bool needs_rebuild = synth.set_parameter(id, value01, false, snap);
     synth.send_parameter_automation(id, synth.get_parameter01(id));
-    if (needs_rebuild) requestRebuild();
+    tellWindows([&](OvrinGUIEditor& window) {
+        if (needs_rebuild) window.requestRebuild();
+        if (&window != this) window.showParameter(id);
+    });
     if (id >= n_total_params) return; // a macro
 
     const Parameter& parameter = parameterAt(id);

@@ -20,21 +20,13 @@ void OvrinGUIEditor::runIdleCycle()
     showMessages();
     if (synth.is_halted()) return; // the patch is being replaced
 
+    using Window = OvrinGUIEditor;
     EditorSync& news = synth.editor;
-    if (news.raw_load_applied.exchange(false)) {
-        restoreViewState();
-        setZoom(zoom_factor);
-        rebuildControls();
-        if (view.isMSEGOpen) showMsegEditor();
-    }
+    if (news.raw_load_applied.exchange(false)) tellWindows([](Window& window) { window.showProject(); });
+    if (news.patch_changed.exchange(false)) tellWindows([](Window& window) { window.showPatch(); });
+    if (news.refresh_editor.exchange(false))
+        tellWindows([](Window& window) { window.rebuild_requested = true; });
     followPatchRequest();
-    if (news.patch_changed.exchange(false)) {
-        panels->dismissOverlays(storePatchOverlay); // it would store this one under the other's name
-        for (auto& chosen : chosen_effects) chosen = {};
-        for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
-        rebuild_requested = true;
-    }
-    if (news.refresh_editor.exchange(false)) rebuild_requested = true;
     rebuildIfPossible();
 
     followStatus();
@@ -42,17 +34,33 @@ void OvrinGUIEditor::runIdleCycle()
     followMidiLearn();
     showModulationSources();
     info->tick();
-    const auto show = [&](int id) {
-        controls->show(parameterAt(id));
-        controls->showWhatDependsOn(parameterAt(id));
-    };
+    const auto show = [this](int id) { tellWindows([id](Window& window) { window.showParameter(id); }); };
     news.parameter_values.drain([&](int id, float) { show(id); });
-    news.parameter_refresh.drain([&](int id) {
-        if (id < 0)
-            controls->showAll();
-        else if (id < n_total_params)
-            show(id);
-    });
+    news.parameter_refresh.drain(show);
+}
+
+void OvrinGUIEditor::showProject()
+{
+    restoreViewState();
+    setZoom(zoom_factor);
+    rebuildControls();
+    if (view.isMSEGOpen) showMsegEditor();
+}
+
+void OvrinGUIEditor::showPatch()
+{
+    panels->dismissOverlays(storePatchOverlay); // it would store this one under the other's name
+    for (auto& chosen : chosen_effects) chosen = {};
+    for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
+    rebuild_requested = true;
+}
+
+void OvrinGUIEditor::showParameter(int id)
+{
+    if (id < 0) return controls->showAll();
+    if (id >= n_total_params) return; // macros are always followed
+    controls->show(parameterAt(id));
+    controls->showWhatDependsOn(parameterAt(id));
 }
 
 // One at a time; what is asked needs an answer before the next.

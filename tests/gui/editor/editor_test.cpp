@@ -287,3 +287,23 @@ TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
         if (type == fxt_strandel) keep_picture(*editor, "collection");
     }
 }
+
+TEST_F(Editor, MayBeOpenTwice)
+{
+    const auto other = open();
+    synth.set_parameter01(patch.volume.id, 0.2f, true);
+    editor->runIdleCycle(); // takes the news
+    const juce::Rectangle<int> slider(755, 25, 140, 25);
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
+    mouse.press(790, 38);
+    mouse.drag(860, 38);
+    mouse.release(860, 38);
+    mouse.move(400, 10);
+    other->runIdleCycle();
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
+
+    editor.reset();
+    synth.storage.messages.show_info("Here.", "Message");
+    other->runIdleCycle();
+    EXPECT_TRUE(other->overlays().isQuestionOpen());
+}
