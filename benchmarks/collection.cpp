@@ -44,7 +44,6 @@ void play(benchmark::State& state, const DataSheet& sheet, bool moving)
 
 [[maybe_unused]] const bool registered = [] {
     for (const StrandelRegistration& member : strandel_registry()) {
-        if (!member.sheet.construct) continue;
         const std::string name = member.sheet.name;
         benchmark::RegisterBenchmark((name + "/standing").c_str(), play, std::cref(member.sheet), false);
         benchmark::RegisterBenchmark((name + "/moving").c_str(), play, std::cref(member.sheet), true);

@@ -13,23 +13,13 @@ namespace
 {
 using Frame = MemberPlayer::Frame;
 
-std::vector<int> written_members()
-{
-    std::vector<int> ids;
-    for (int id = 0; const StrandelRegistration& member : strandel_registry()) {
-        if (member.sheet.construct) ids.push_back(id);
-        ++id;
-    }
-    return ids;
-}
-
 class AllMembers : public testing::TestWithParam<int>
 {
 protected:
     const DataSheet& sheet = strandel_registry()[std::size_t(GetParam())].sheet;
 };
 
-INSTANTIATE_TEST_SUITE_P(, AllMembers, testing::ValuesIn(written_members()), [](const auto& info) {
+INSTANTIATE_TEST_SUITE_P(, AllMembers, testing::Range(0, int(strandel_registry().size())), [](const auto& info) {
     return strandel_registry()[std::size_t(info.param)].sheet.name;
 });
 

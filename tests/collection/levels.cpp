@@ -83,6 +83,28 @@ const Case cases[] = {
     {collection::sulvane, {0.6f, 0.3f, 0.4f, 0.9f, 0.2f, 0.4f, 0.7f}, 48000, 0.17515156, 0.075853438},
     {collection::belmarch, {0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 1}, 44100, 0.27419702, 0.15285692},
     {collection::belmarch, {0.7f, 0.8f, 1, 1, 0.4f, 0.8f}, 48000, 0.22199265, 0.15551772},
+    {collection::elvastra, {0.2f, 0.2f, 0, 0.5f}, 44100, 0.17589537, 0.096937832},
+    {collection::elvastra, {0.5f, 0.4f, 0.7f, 1}, 44100, 0.22034657, 0.11185095},
+    {collection::quorveth, {1, 0.9f, 0, 0.2f, 0.8f}, 44100, 0.13660203, 0.090947964},
+    {collection::quorveth, {0.6f, 0.8f, 0.02f, 0.1f, 0.5f}, 96000, 0.068565783, 0.06008204},
+    {collection::quorveth, {0.4f, 0.9f, 0, 0.05f, 1}, 192000, 0.036298028, 0.03131623},
+    {collection::welkran, {0.9f, 0.6f, 0.2f, 0.7f}, 44100, 0.088835143, 0.041544503},
+    {collection::welkran, {1, 0, 0, 1}, 22050, 0.17833839, 0.098029331},
+    {collection::caldwyr, {0.8f, 0.5f, 0.5f, 0.6f, 0.1f, 0.8f, 0.7f}, 44100, 0.16556205, 0.077749556},
+    {collection::caldwyr, {1, 0, 0, 0, 0.3f, 0.2f, 1}, 96000, 0.13631796, 0.093682413},
+    {collection::fiorla, {0.25f, 0.75f, 1, 1}, 44100, 0.15081919, 0.053082142},
+    {collection::fiorla, {0.9f, 0.3f, 0.6f, 0.8f}, 44100, 0.0836104, 0.066380434},
+    {collection::aldrevan, {value_of_choice(0, 6), 0.1f, 0, 0.8f}, 44100, 0.19396866, 0.087892193},
+    {collection::aldrevan, {value_of_choice(1, 6), 0, 0, 0.8f}, 44100, 0.19375317, 0.069543615},
+    {collection::aldrevan, {value_of_choice(2, 6), 0.1f, 0.9f, 0.8f}, 44100, 0.17295332, 0.097437417},
+    {collection::aldrevan, {value_of_choice(3, 6), 0.2f, 0.9f, 0.7f}, 44100, 0.16692758, 0.079422389},
+    {collection::aldrevan, {value_of_choice(4, 6), 0, 0.3f, 1}, 44100, 0.027816176, 0.0089385987},
+    {collection::aldrevan, {value_of_choice(5, 6), 0, 0, 1}, 44100, 0.063794777, 0.017679852},
+    {collection::ylvanor, {0.9f, 0.7f, 0.6f}, 44100, 0.11967746, 0.08835125},
+    {collection::ylvanor, {0.3f, 0.2f, 1}, 44100, 0.16125719, 0.15091107},
+    {collection::ismarde, {0.1f, 0.8f, 0.5f, 0.4f}, 44100, 0.371646, 0.19134211},
+    {collection::ismarde, {0.05f, 1, 0.9f, 0.7f}, 96000, 0.18450542, 0.058196301},
+    {collection::ismarde, {0.02f, 0.6f, 0.3f, 0.6f}, 192000, 0.29394018, 0.13663331},
 };
 
 MemberPlayer::Frame sawtooth(int frame)
@@ -97,6 +119,7 @@ TEST(Collection, LevelsFollowFromTheFormulas)
 {
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(c.sheet.name) + " at " + std::to_string(int(c.rate)));
+        seed_rand15(1);
         MemberPlayer player(c.sheet, c.values, c.rate);
         seed_rand15(1);
         constexpr int frames = 24000;

@@ -37,12 +37,6 @@ struct Level
     float peak;
 };
 
-// Members of the effect collection get their sound one by one.
-bool is_written(const TiXmlElement& snapshot)
-{
-    return strandel_registry()[std::size_t(xml::int_attribute(snapshot, "p0").value())].sheet.construct;
-}
-
 class EffectSnapshots : public testing::Test
 {
 protected:
@@ -106,7 +100,6 @@ TEST_F(EffectSnapshots, SoundRightAtOnce)
             SCOPED_TRACE(xml::text_attribute(type, "name") + ": " + xml::text_attribute(snapshot, "name"));
             const int number = xml::int_attribute(type, "i").value();
             if (!effect_description(number)) continue;
-            if (number == fxt_strandel && !is_written(snapshot)) continue;
             choose(number, snapshot);
 
             const auto [decibels, peak] = play();

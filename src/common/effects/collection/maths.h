@@ -85,6 +85,12 @@ inline d2 with_sign_of(d2 size, d2 sign)
     return abs(size) | (sign & d2(-0.));
 }
 
+// Towards zero to a whole number, within 32 bits.
+inline d2 truncated(d2 x)
+{
+    return _mm_cvtepi32_pd(_mm_cvttpd_epi32(x.v));
+}
+
 // Away from zero to the next multiple of step.
 inline d2 to_grid(d2 x, double step)
 {
@@ -127,15 +133,15 @@ private:
 
 // The last frames: [0] is the newest. They are written twice, so that no reader has to wrap around. Where the
 // copy isn't a whole round away, what lies beyond the seam is a frame older than asked for.
-template <int length, int round = length> class History
+template <int length, int round = length, class Frame = d2> class History
 {
 public:
-    void push(d2 x)
+    void push(Frame x)
     {
         position = position > 0 ? position - 1 : length - 1;
         frames[position] = frames[position + round] = x;
     }
-    const d2& operator[](int frames_ago) const { return frames[position + frames_ago]; }
+    const Frame& operator[](int frames_ago) const { return frames[position + frames_ago]; }
     d2 between(double frames_ago) const
     {
         const int whole = int(frames_ago);
@@ -144,7 +150,7 @@ public:
     }
 
 private:
-    d2 frames[length + round] = {};
+    Frame frames[length + round] = {};
     int position = 1; // the first frame goes to the start
 };
 

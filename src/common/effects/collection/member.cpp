@@ -17,7 +17,6 @@ void StrandelBaseClass::set_parameter(int index, float value)
 
 std::unique_ptr<StrandelBaseClass> DataSheet::create(double sample_rate) const
 {
-    if (!construct) return nullptr;
     std::unique_ptr<StrandelBaseClass> member = construct();
     member->set_sample_rate(sample_rate);
     for (int i = 0; i < parameter_count(); ++i) member->set_parameter(i, controls[i].initial);

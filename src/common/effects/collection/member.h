@@ -23,9 +23,9 @@
 //    Every field has an initial value: a reset builds the object anew in its place. Nothing allocates; large
 //    buffers are plain arrays of the class. Types that it needs for itself nest in it.
 // 2. Below it the data sheet, `const DataSheet collection::name{...}`, with its controls.
-// 3. Strike its line from unwritten.cpp. Registry, menus, tests and the benchmark know it already.
+// 3. A line for it in registry.h and one in registry.cpp. Menus, tests and the benchmark then know it.
 //
-// maths.h has sines, filters and what else several members use.
+// maths.h has sines, filters and what else several members use, delay_lines.h what the reverbs do.
 
 // The controls and the sample rate, as a member sees them.
 struct Settings
@@ -61,7 +61,7 @@ struct DataSheet
 {
     const char* name;
     Control controls[7] = {};
-    std::unique_ptr<StrandelBaseClass> (*construct)() = nullptr;
+    std::unique_ptr<StrandelBaseClass> (*construct)();
 
     std::unique_ptr<StrandelBaseClass> create(double sample_rate) const; // with its controls' initial values
     int parameter_count() const;
