@@ -4,6 +4,7 @@
 #include "gui/window/fonts.h"
 
 #include <cmath>
+#include <tuple>
 
 namespace
 {
@@ -69,11 +70,11 @@ void MSEGCanvas::draw_loop_region(juce::Graphics& g, const EnvelopePlot& place) 
 // Strong where the value is far from its ground.
 void MSEGCanvas::draw_fill(juce::Graphics& g, const EnvelopePlot& place) const
 {
-    const auto far = colour("fill.gradient.start"), near = colour("fill.gradient.end");
+    const auto strong = colour("fill.gradient.start"), weak = colour("fill.gradient.end");
     const bool is_unipolar = envelope.is_unipolar();
-    auto gradient = juce::ColourGradient::vertical(far, place.area.getY(), is_unipolar ? near : far,
+    auto gradient = juce::ColourGradient::vertical(strong, place.area.getY(), is_unipolar ? weak : strong,
                                                    place.area.getBottom());
-    if (!is_unipolar) gradient.addColour(0.5, near);
+    if (!is_unipolar) gradient.addColour(0.5, weak);
     g.setGradientFill(gradient);
     g.fillPath(curve.fill);
 }
