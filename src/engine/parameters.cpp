@@ -26,9 +26,9 @@ const char* scene_prefix(const Parameter& parameter)
     return prefixes[parameter.scene];
 }
 
-std::string percent_text(float share)
+std::string percent_text(float share, int decimals = 2)
 {
-    return fixed_text(share * 100.f, 2) + " %";
+    return fixed_text(share * 100.f, decimals) + " %";
 }
 
 std::string macro_name(const OvrinPatch& patch, int id)
@@ -196,7 +196,9 @@ std::string OvrinSynthesizer::get_parameter_display(int id) const
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id))
-        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_target()) : "-";
+        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_target(),
+                                                             storage.high_precision_readouts() ? 6 : 2)
+                                              : "-";
     return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text() : "-";
 }
 

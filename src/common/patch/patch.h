@@ -33,7 +33,7 @@ public:
     std::string name, category, author, comment;
     char custom_controller_label[n_macros][16];
     int streaming_revision = current_revision; // of the patch last read
-    bool correctly_tuned_comb_filter = true;
+    SharedWord<bool> correctly_tuned_comb_filter = true;
     bool sines_have_character = true;               // older ones never went through that filter
     bool custom_editor_open[n_scenes][n_oscs] = {}; // of the oscillators; never saved
     SharedWord<int> hardclip_mode_global = 1;       // 1 at +18 dBFS, 2 at 0 dBFS, anything else off

@@ -22,14 +22,9 @@ std::string texts(const Menu& menu, const std::string& indent = "")
 
 TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
 {
-    struct : InstrumentOwner
-    {
-        int values = 0;
-        bool send_parameter_automation(int, float) override { return ++values; }
-    } host;
     const TemporaryFolder folder;
     ModulatorPresetLibrary::clearScanCache();
-    OvrinSynthesizer synth(&host, {.data = FACTORY_DATA, .user = folder.path().string()});
+    OvrinSynthesizer synth(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
     OvrinGUIEditor editor(synth);
     auto& lfos = synth.storage.get_patch().scene[0].lfo;
     lfos[0].shape.value.i = ls_envelope;
@@ -55,11 +50,11 @@ Rescan presets
     lfos[0].shape.value.i = ls_sine;
     lfos[0].attack.value.f = 0.f;
     editor.selectModulator(ms_lfo1 + 1);
-    host.values = 0;
+    synth.take_patch_change();
     std::next(menu.entries.begin(), 4)->entries.back().action();
     EXPECT_EQ(lfos[0].shape.value.i, ls_envelope);
     EXPECT_EQ(lfos[0].attack.value.f, 1.5f);
-    EXPECT_EQ(host.values, 13);
+    EXPECT_TRUE(synth.take_patch_change());
     ModulatorPresetLibrary::clearScanCache();
     handle_messages();
 }

@@ -1,4 +1,4 @@
-#include "common/storage/clipboard.h"
+#include "common/storage/user_defaults.h"
 #include "menu_fixture.h"
 
 #include <cstring>
@@ -81,6 +81,9 @@ TEST_F(Menus, RenameMacros)
 
     choose(menu(), "Bipolar mode");
     EXPECT_TRUE(scene.modsources[ms_macro1]->is_bipolar());
+    UserDefaults::set_int(storage, "highPrecisionReadouts", 1);
+    choose(menu(), "Edit value: 0.000000 %");
+    EXPECT_TRUE(editor.isTypeinOpen());
 }
 
 TEST_F(Menus, CopyAndPaste)

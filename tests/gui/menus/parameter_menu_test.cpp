@@ -197,6 +197,14 @@ TEST_F(Menus, ChangeAParameter)
     EXPECT_EQ(osc.p[1].get_label(), "M1 Frequency");
     choose(parameterMenu(editor, osc.p[1].id), "Absolute");
 
+    // Values and depths are typed beside the control.
+    const int id = cutoff.id;
+    for (const char* choice : {"Edit value: 261.63 Hz", "Add modulation from... > Envelopes > Amp EG"}) {
+        choose(parameterMenu(editor, id), choice);
+        EXPECT_TRUE(editor.isTypeinOpen());
+        editor.closeTypein();
+    }
+
     // Meanwhile another patch has come.
     Menu late = parameterMenu(editor, osc.p[1].id);
     set_type(ot_classic);

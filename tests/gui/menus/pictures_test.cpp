@@ -18,8 +18,7 @@ TEST_F(Menus, Open)
         for (int key : keys)
             editor.getChildComponent(editor.getNumChildComponents() - 1)->keyPressed(juce::KeyPress(key));
     };
-    const int up = juce::KeyPress::upKey, right = juce::KeyPress::rightKey,
-                  down = juce::KeyPress::downKey;
+    const int up = juce::KeyPress::upKey, right = juce::KeyPress::rightKey, down = juce::KeyPress::downKey;
     const auto open = [&](float x, float y, std::initializer_list<int> keys, const char* name) {
         mouse.click(x, y, juce::ModifierKeys::rightButtonModifier);
         ASSERT_TRUE(is_menu_open()) << name;
@@ -31,4 +30,5 @@ TEST_F(Menus, Open)
          "parameter menu");
     open(860, 555, {down, down, down, down, down, right, right}, "settings menu");
     open(30, 449, {up}, "source menu");
+    open(250, 500, {down}, "LFO shapes");
 }

@@ -259,3 +259,14 @@ TEST_F(Menus, ChangeSkins)
     choose(skinsMenu(editor, false), "Rescan skins");
     EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
 }
+
+TEST_F(Menus, OpenTheConsole)
+{
+    const char* choice = "Developer options > Show debug console...";
+    testing::internal::CaptureStdout();
+    choose(settingsMenu(editor, true), choice);
+    EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::StartsWith("OVRIN DEBUG CONSOLE\n"));
+    EXPECT_THAT(text_of(settingsMenu(editor, true)), testing::HasSubstr("  * Show debug console...\n"));
+    choose(settingsMenu(editor, true), choice);
+    EXPECT_THAT(text_of(settingsMenu(editor, true)), testing::HasSubstr("  Show debug console...\n"));
+}

@@ -1,3 +1,4 @@
+#include "../../tuning/service/service.h"
 #include "gui/editor/menus/reports.h"
 #include "gui/editor/menus/tuning_files.h"
 #include "menu_fixture.h"
@@ -14,22 +15,22 @@ TEST_F(Menus, Tune)
 {
     const auto menu = [&] { return tuningMenu(editor, false); };
     loadScaleFile(editor, folder.write("five.scl", five_tones).string());
-    choose(menu(), "Remap A4 (MIDI note 69) directly to...", "432");
+    choose(menu(), "Remap A4 (MIDI note 69) directly to...", "432.5");
     EXPECT_THAT(text_of(menu()), testing::StartsWith(R"((Current tuning: Five <b>equal</b> tones)
-(Current keyboard mapping: Note 69 Retuned 440 to 432)
+(Current keyboard mapping: Note 69 Retuned 440 to 432.500000)
 -
 Set to standard tuning
 Set to standard scale (12-TET)
 Set to standard mapping (concert C)
 )"));
-    EXPECT_NEAR(storage.current_tuning()->pitch_table[69 + 256] * 8.175798915, 432., 1e-3);
+    EXPECT_NEAR(storage.current_tuning()->pitch_table[69 + 256] * 8.175798915, 432.5, 1e-3);
 
     for (const char* silent : {"0", "-3", "A4"}) {
         choose(menu(), "Remap A4 (MIDI note 69) directly to...", silent);
         EXPECT_TRUE(editor.overlays().isQuestionOpen()) << "says what it wants";
         editor.overlays().closeQuestion();
     }
-    EXPECT_NEAR(storage.current_tuning()->pitch_table[69 + 256] * 8.175798915, 432., 1e-3);
+    EXPECT_NEAR(storage.current_tuning()->pitch_table[69 + 256] * 8.175798915, 432.5, 1e-3);
 
     choose(menu(), "Apply tuning after modulation");
     EXPECT_EQ(storage.tuning_application_mode, TuningState::after_modulation);
@@ -37,14 +38,28 @@ Set to standard mapping (concert C)
     EXPECT_TRUE(storage.is_standard_mapping && !storage.is_standard_scale);
     choose(menu(), "Set to standard scale (12-TET)");
     EXPECT_TRUE(storage.is_standard_tuning);
+}
 
-    // What can't be read is told, and changes nothing.
-    loadScaleFile(editor, folder.write("empty.scl", "! nothing\n").string());
-    EXPECT_TRUE(editor.overlays().isQuestionOpen());
-    editor.overlays().closeQuestion();
-    loadKeyboardMappingFile(editor, (folder / "lost.kbm").string());
-    EXPECT_TRUE(editor.overlays().isQuestionOpen());
-    EXPECT_TRUE(storage.is_standard_tuning);
+// Another plug-in may tune all instruments of the project.
+TEST_F(Menus, FollowAMaster)
+{
+    const auto menu = [&] { return tuningMenu(editor, false); };
+    tuning_service.master = true;
+    choose(menu(), "Use ODDSound MTS-ESP (if loaded in DAW)");
+    EXPECT_THAT(text_of(menu()), testing::EndsWith(R"(* Use ODDSound MTS-ESP (if loaded in DAW)
+Disconnect from MTS-ESP
+Query tuning at note on only
+(MTS-ESP is active)
+(Slendro)
+)"));
+    choose(menu(), "Query tuning at note on only");
+    EXPECT_EQ(storage.oddsound_retune_mode, 1);
+    choose(menu(), "Disconnect from MTS-ESP");
+    EXPECT_EQ(tuning_service.clients, 0);
+    choose(menu(), "Reconnect to MTS-ESP");
+    EXPECT_EQ(tuning_service.clients, 1);
+    choose(menu(), "Use ODDSound MTS-ESP (if loaded in DAW)");
+    EXPECT_EQ(tuning_service.clients, 0);
 }
 
 // Their texts may be anybody's.

@@ -129,10 +129,7 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
 Question macro_value(OvrinGUIEditor& editor, int source)
 {
     const int id = Instrument::first_macro_id + source - ms_macro1;
-    const auto& synth = editor.synth;
-    const float position = synth.get_parameter01(id);
-    const float value = synth.modulation.is_bipolar_modsource(source) ? 2.f * position - 1.f : position;
-    const std::string now = fixed_text(100.f * value, synth.storage.high_precision_readouts() ? 6 : 2) + " %";
+    const std::string now = editor.synth.get_parameter_display(id);
     return {{{2, 14, editor.modulatorName(source, false)}, {6, 36, "current: " + now}},
             now,
             [&editor, id, source](const std::string& text) {

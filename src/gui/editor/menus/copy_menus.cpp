@@ -11,13 +11,6 @@ std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int 
     return editor.later(
         [=](OvrinGUIEditor& editor) { editor.synth.storage.clipboard->copy(kind, scene, index); });
 }
-
-void finish_paste(OvrinGUIEditor& editor, int first_parameter, int last_parameter)
-{
-    report_values(editor, first_parameter, last_parameter);
-    editor.projectChanged();
-    editor.requestRebuild();
-}
 }
 
 Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
@@ -33,8 +26,7 @@ Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
         menu.add("Paste", editor.later([scene, oscillator](OvrinGUIEditor& editor) {
             editor.synth.modulation.clear_osc_modulation(scene, oscillator);
             editor.synth.storage.clipboard->paste(Clipboard::oscillator, scene, oscillator);
-            const OscillatorStorage& osc = editor.synth.storage.get_patch().scene[scene].osc[oscillator];
-            finish_paste(editor, osc.type.id, osc.retrigger.id);
+            showNewSettings(editor);
         }));
     return menu;
 }
@@ -48,8 +40,7 @@ Menu sceneMenu(OvrinGUIEditor& editor, int scene)
     if (editor.synth.storage.clipboard->type() == Clipboard::whole_scene)
         menu.add("Paste", editor.later([scene](OvrinGUIEditor& editor) {
             editor.synth.storage.clipboard->paste(Clipboard::whole_scene, scene, 0);
-            const int first = OvrinPatch::scene_start[scene];
-            finish_paste(editor, first, first + n_scene_params - 1);
+            showNewSettings(editor);
         }));
     return menu;
 }

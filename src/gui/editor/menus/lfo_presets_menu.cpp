@@ -17,16 +17,8 @@ struct Target
 
 void load(OvrinGUIEditor& editor, const std::filesystem::path& file, Target target)
 {
-    OvrinSynthesizer& synth = editor.synth;
-    if (!Library::loadPresetFile(file, synth.storage, target.scene, target.lfo)) return;
-    const LFOStorage& lfo = synth.storage.get_patch().scene[target.scene].lfo[target.lfo];
-    report_values(editor, lfo.shape.id, lfo.release.id);
-    editor.projectChanged();
-    if (editor.isMsegEditorOpen()) {
-        editor.closeMsegEditor();
-        if (lfo.shape.value.i == ls_mseg) editor.showMsegEditor();
-    }
-    editor.requestRebuild();
+    if (Library::loadPresetFile(file, editor.synth.storage, target.scene, target.lfo))
+        showNewSettings(editor);
 }
 
 void ask_for_name(OvrinGUIEditor& editor, const std::string& kind, Target target)

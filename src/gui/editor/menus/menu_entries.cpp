@@ -83,11 +83,10 @@ void add_mono_pedal_entries(Menu& menu, OvrinGUIEditor& editor, bool for_new_ins
             .ticked = mode == now;
 }
 
-void report_values(OvrinGUIEditor& editor, int first, int last)
+void showNewSettings(OvrinGUIEditor& editor)
 {
-    for (int id = first; id <= last; ++id) {
-        editor.beginEdit(id);
-        editor.synth.send_parameter_automation(id, editor.synth.get_parameter01(id));
-        editor.endEdit(id);
-    }
+    editor.synth.editor.values_replaced = true;
+    if (editor.isMsegEditorOpen()) editor.showMsegEditor(); // it may have another envelope
+    editor.projectChanged();
+    editor.requestRebuild();
 }

@@ -45,8 +45,8 @@ void add_mono_pedal_entries(Menu&, OvrinGUIEditor&, bool for_new_instances);
 
 // ---- What follows a choice
 
-// Values that were set without telling the host.
-void report_values(OvrinGUIEditor&, int first, int last);
+// After settings that came as a whole: the host reads their values, and the controls are made for them.
+void showNewSettings(OvrinGUIEditor&);
 
 // Changes what a parameter is like beside its value. Nothing happens if it has become another one since the
 // menu opened, with a new patch or effect.

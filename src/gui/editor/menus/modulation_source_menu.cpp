@@ -131,14 +131,9 @@ void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     }));
     if (editor.synth.storage.clipboard->type() != Clipboard::lfo) return;
     menu.add("Paste", editor.later([scene, lfo](OvrinGUIEditor& editor) {
-        const LFOStorage& target = editor.synth.storage.get_patch().scene[scene].lfo[lfo];
-        const int shape = target.shape.value.i;
         editor.synth.storage.clipboard->paste(Clipboard::lfo, scene, lfo);
         editor.view.mseg_time_edit_mode[scene][lfo] = editor.copied_time_edit_mode;
-        report_values(editor, target.shape.id, target.release.id);
-        editor.handleLfoShapeChange(shape, target.shape.value.i);
-        editor.projectChanged();
-        editor.requestRebuild();
+        showNewSettings(editor);
     }));
 }
 }

@@ -52,10 +52,10 @@ Menu& add_switch(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter,
 
 void sync(OvrinGUIEditor& editor, Parameter& parameter, bool on)
 {
-    const float before = parameter.value.f;
     parameter.temposync = on;
-    if (on) parameter.snap_value(false);
-    if (parameter.value.f != before) report_values(editor, parameter.id, parameter.id);
+    if (!on) return;
+    parameter.snap_value(false);
+    editor.synth.editor.values_replaced = true; // to be read by the host
 }
 
 void add_tempo_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)

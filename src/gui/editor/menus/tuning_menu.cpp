@@ -18,7 +18,7 @@ template <class Change> void retune(OvrinGUIEditor& editor, const std::string& e
     try {
         change(editor.synth.storage);
         editor.projectChanged();
-        editor.requestRebuild();
+        editor.requestRebuild(); // texts change
     } catch (const Tunings::TuningError& error) {
         editor.overlays().tell(error.what(), error_title);
     }
@@ -43,9 +43,13 @@ void choose_file(OvrinGUIEditor& editor, const char* folder, const char* extensi
         false);
 }
 
-std::string stem_of(const std::string& file)
+// Without its folder and extension. What else has a dot in it, a frequency, is no file's name.
+std::string name_of(const std::string& file)
 {
-    return platform::path_to_utf8(platform::path_from_utf8(file).stem());
+    const auto path = platform::path_from_utf8(file);
+    const std::string extension = lower_case(platform::path_to_utf8(path.extension()));
+    const bool is_file = extension == ".scl" || extension == ".kbm";
+    return platform::path_to_utf8(is_file ? path.stem() : path.filename());
 }
 
 // ---- The frequency of one note
@@ -53,15 +57,11 @@ std::string stem_of(const std::string& file)
 void remap(OvrinGUIEditor& editor, const std::string& text, const std::string& title)
 {
     const double frequency = read_float(text).value_or(0.);
-    if (frequency <= 0. || frequency > 1e6) {
-        editor.overlays().tell("Please enter a frequency above 0 Hz.", title);
-        return;
-    }
-    retune(editor, "Loading Error", [&](OvrinStorage& storage) {
-        Tunings::KeyboardMapping mapping = Tunings::mapping_for_note_frequency(60, 69, frequency);
-        mapping.name = "Note 69 Retuned 440 to " + fixed_text(frequency, 6);
-        storage.apply_keyboard_mapping(mapping);
-    });
+    if (frequency <= 0. || frequency > 1e6)
+        return editor.overlays().tell("Please enter a frequency in Hz.", title);
+    Tunings::KeyboardMapping mapping = Tunings::mapping_for_note_frequency(60, 69, frequency);
+    mapping.name = "Note 69 Retuned 440 to " + fixed_text(frequency, 6);
+    retune(editor, "Loading Error", [&](OvrinStorage& storage) { storage.apply_keyboard_mapping(mapping); });
 }
 
 void add_remapping(Menu& menu, OvrinGUIEditor& editor)
@@ -82,11 +82,11 @@ void add_present_tuning(Menu& menu, const TuningState::Selection& now)
     const auto& [tuning, standard_scale, standard_mapping] = now;
     if (!standard_scale) {
         const auto& scale = tuning->scale;
-        menu.add("Current tuning: " + (scale.description.empty() ? stem_of(scale.name) : scale.description))
+        menu.add("Current tuning: " + (scale.description.empty() ? name_of(scale.name) : scale.description))
             .enabled = false;
     }
     if (!standard_mapping)
-        menu.add("Current keyboard mapping: " + stem_of(tuning->mapping.name)).enabled = false;
+        menu.add("Current keyboard mapping: " + name_of(tuning->mapping.name)).enabled = false;
     if (!standard_scale || !standard_mapping) menu.add_separator();
 }
 

@@ -10,9 +10,12 @@
 
 namespace
 {
+// Unless another patch has made it another parameter meanwhile.
 std::function<void()> setting(OvrinGUIEditor& editor, const Parameter& parameter, float value01)
 {
-    return editor.later([id = parameter.id, value01](OvrinGUIEditor& editor) { editor.edit(id, value01); });
+    return editor.later([id = parameter.id, type = parameter.control_type, value01](OvrinGUIEditor& editor) {
+        if (editor.parameterAt(id).control_type == type) editor.edit(id, value01);
+    });
 }
 
 std::string text_now(const Parameter& parameter)
