@@ -5,15 +5,6 @@
 
 #include <gtest/gtest.h>
 
-namespace
-{
-// Types and engines get their sound one by one.
-bool is_coming(const OscillatorStorage& osc, const Stereo& heard)
-{
-    return osc.p[0].control_type == ct_none || (osc.type.value.i == ot_twist && heard.peak() < 1e-4f);
-}
-}
-
 // Every snapshot of the menu of oscillators, chosen in a new patch. What fails here is wrong in the
 // oscillator or in data/configuration.xml.
 TEST(OscillatorSnapshots, SoundRightAtOnce)
@@ -40,7 +31,7 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
             synth.apply_requests();
             synth.set_processing(true);
             const Stereo heard = listener.play({{57, 100}}, 0.5, 0.);
-            if (is_coming(osc, heard)) continue;
+            if (osc.type.value.i == ot_twist && heard.peak() < 1e-4f) continue; // engines come one by one
 
             for (int n = 0; n < n_osc_params; ++n) {
                 const Parameter& parameter = osc.p[n];

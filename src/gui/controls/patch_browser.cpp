@@ -50,13 +50,12 @@ public:
     {
         if (list.category.empty()) return;
         int shown = present_category;
-        if (shown < 0) {
+        if (shown < 0 || shown >= int(list.category.size())) {
             shown = list.category_ordering.front();
             for (const int category : list.category_ordering)
                 if (lower_case(list.category[std::size_t(category)].name) == "init") shown = category;
         }
-        const auto& all = patches[std::size_t(shown)];
-        add_contents(menu, shown, all);
+        add_contents(menu, shown, patches[std::size_t(shown)]);
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "../support/mouse.h"
 #include "common/patch/patch.h"
 #include "gui/controls/effect_settings.h"
+#include "gui/window/picture.h"
 
 #include <gtest/gtest.h>
 
@@ -55,4 +56,23 @@ TEST_F(EffectGrid, DraggingSwapsCopiesOrMoves)
     EXPECT_EQ(drag(20, 3, 34, 9), "select fx 0; ") << "dropped where it was";
     EXPECT_EQ(drag(20, 3, 200, 3), "");
     EXPECT_EQ(drag(3, 3, 46, 43), "select fx 3; ") << "a scene's letter can't be dragged";
+}
+
+TEST_F(EffectGrid, DarkensWhatIsSilent)
+{
+    patch->fx_disable.value.i = 0x01;
+    patch->fx_bypass.value.i = 2; // neither sends nor globals
+    const auto picture = picture_of(grid);
+    const auto dark = look.skin->getColor("effect.grid.bypassed.background");
+    std::string silent;
+    for (const auto& [slot, x, y] : {std::tuple(0, 20, 3),
+                                     {1, 46, 3},
+                                     {2, 20, 43},
+                                     {3, 46, 43},
+                                     {4, 20, 23},
+                                     {5, 46, 23},
+                                     {6, 91, 13},
+                                     {7, 91, 33}})
+        if (picture.getPixelAt(x, y) == dark) silent += std::to_string(slot);
+    EXPECT_EQ(silent, "04567");
 }
