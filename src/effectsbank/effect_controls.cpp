@@ -18,7 +18,7 @@ bool EffectControls::chooses_member(float position) const
 
 void EffectControls::choose_member(float position)
 {
-    if (chooses_member(position)) declare(type(), slot.p[0].value_at(position).i);
+    if (has_members(type())) declare(type(), slot.p[0].value_at(position).i);
 }
 
 // Places follow the rows of the panel; what has no meaning comes last.

@@ -34,8 +34,11 @@ public:
     int type() const { return number; }
     void set_type(int type) { number = type; }
 
-    float getValue() const override { return is_effect() ? convertTo0to1(float(number)) : 1e-6f; }
-    void setValue(float position) override { number = juce::roundToInt(convertFrom0to1(position)); }
+    float getValue() const override { return is_effect() ? convertTo0to1(float(number)) : no_effect; }
+    void setValue(float position) override
+    {
+        if (position != no_effect) number = juce::roundToInt(convertFrom0to1(position));
+    }
     float getDefaultValue() const override { return 0.f; }
     juce::String getText(float position, int) const override
     {
@@ -48,6 +51,7 @@ public:
     const juce::NormalisableRange<float>& getNormalisableRange() const override { return range; }
 
 private:
+    static constexpr float no_effect = 1e-6f;
     bool is_effect() const { return number > fxt_off && number < n_fx_types; }
 
     const juce::NormalisableRange<float> range{1.f, float(n_fx_types - 1), 1.f};

@@ -1,0 +1,70 @@
+#include "../gui/support/kept_picture.h"
+#include "../gui/support/mouse.h"
+#include "bank.h"
+#include "effectsbank/editor.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
+{
+    Bank bank;
+    std::unique_ptr<juce::AudioProcessorEditor> window{bank.bank.createEditor()};
+    Mouse mouse{*window};
+    std::string seen; // by the host
+
+    EffectsBankWindow() { bank.bank.addListener(this); }
+    ~EffectsBankWindow() override { bank.bank.removeListener(this); }
+    void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
+    void audioProcessorParameterChanged(juce::AudioProcessor*, int parameter, float) override
+    {
+        if (const std::string now = std::to_string(parameter) + " "; !seen.ends_with(now)) seen += now;
+    }
+    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { seen += "( "; }
+    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override { seen += ") "; }
+
+    juce::String title() const
+    {
+        for (auto* child : window->getChildren())
+            if (const auto* label = dynamic_cast<juce::Label*>(child)) return label->getText();
+        return {};
+    }
+};
+}
+
+TEST_F(EffectsBankWindow, ChoosesEffects)
+{
+    EXPECT_EQ(title(), "Ovrin FX: Delay");
+    for (const auto& [x, y, type, name] : {std::tuple{430.f, 100.f, fxt_vocoder, "Vocoder"},
+                                           {48.f, 29.f, fxt_eq, "EQ"},
+                                           {605.f, 105.f, fxt_conditioner, "Conditioner"},
+                                           {350.f, 67.f, fxt_rotary, "Rotary"}})
+    {
+        mouse.click(x, y);
+        EXPECT_EQ(bank.bank.controls.type(), type);
+        EXPECT_EQ(title(), juce::String("Ovrin FX: ") + name);
+        keep_picture(*window, "effects-bank " + std::string(name));
+    }
+}
+
+// The host hears of each change, and that it is the user's.
+TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
+{
+    mouse.press(32, 232); // left time
+    mouse.drag(32, 200);
+    mouse.release(32, 200);
+    EXPECT_EQ(seen, "( 1 ) ");
+    EXPECT_GT(bank.position(1), 0.5f);
+
+    seen.clear();
+    mouse.click(67, 222);
+    EXPECT_EQ(seen, "( 14 ) ");
+    EXPECT_EQ(bank.features(1), temposync_bit);
+    mouse.click(67, 482); // low cut off
+    EXPECT_EQ(bank.features(5), deactivated_bit);
+    bank.play(BLOCK_SIZE);
+    EXPECT_TRUE(bank.sounding.p[0].temposync && bank.sounding.p[4].deactivated);
+    mouse.click(67, 482);
+    EXPECT_EQ(bank.features(5), 0);
+}
