@@ -255,7 +255,7 @@ private:
         const int row = 2 * int(&parameter - slot.p) + parameter.pos_y_offset;
         std::string heading;
         for (const EffectHeading& above : effect->headings)
-            if (above.row <= row) heading = above.text;
+            if (above.row <= row && above.text != EffectHeading::name_of_member) heading = above.text;
         return Parameter::create_full_name(heading + " " + parameter.get_label(), parameter.control_group,
                                            parameter.control_group_entry);
     }
@@ -266,8 +266,13 @@ private:
         // The other parameters of an oscillator or effect depend on its type.
         if (parameter.control_type == ct_oscillator_type)
             patch.refresh_control_types(&patch.scene[scene].osc[parameter.control_group_entry]);
+        if (parameter.control_group != ControlGroup::effect) return;
+        FxStorage& slot = patch.fx[parameter.control_group_entry];
+        const EffectDescription* effect = effect_description(slot.type.value.i);
         if (parameter.control_type == ct_fx_type)
-            declare_effect(patch.fx[parameter.control_group_entry], {.set_defaults = true});
+            declare_effect(slot, {.set_defaults = true});
+        else if (&parameter == slot.p && effect->declare_member)
+            declare_effect(slot, {.member = parameter.value.i});
     }
 
     void route(Parameter& target, const std::string& amount)

@@ -19,9 +19,10 @@ protected:
     const DataSheet& sheet = strandel_registry()[std::size_t(GetParam())].sheet;
 };
 
-INSTANTIATE_TEST_SUITE_P(, AllMembers, testing::Range(0, int(strandel_registry().size())), [](const auto& info) {
-    return strandel_registry()[std::size_t(info.param)].sheet.name;
-});
+INSTANTIATE_TEST_SUITE_P(, AllMembers, testing::Range(0, int(strandel_registry().size())),
+                         [](const auto& info) {
+                             return strandel_registry()[std::size_t(info.param)].sheet.name;
+                         });
 
 // Quiet and loud passages, clicks and silence, different on both sides.
 Frame music(int frame)

@@ -1,29 +1,22 @@
-#include "common/effects/collection/aldrevan_networks.h"
+#include "common/effects/collection/aldrevan_chains.h"
 #include "common/effects/collection/registry.h"
 
 using namespace collection;
 
 namespace
 {
-enum Type
-{
-    chamber,
-    spring,
-    tiled,
-    room,
-    stretch,
-    quillmere
-};
 constexpr const char* type_names[] = {"Chamber", "Spring", "Tiled", "Room", "Stretch", "Quillmere"};
 
-constexpr Network networks[] = {
-    Network(3, {1, 1, 1}).restarted(), // Chamber
-    Network(3, {0, 1, 1}).mirrored(),  // Spring
-    Network(2, {1, 1, 0}).restarted(), // Tiled
-    Network(2, {0, 0, 0}),             // Room is no chain
-    Network(2, {0.5, 0.5, 0}),         // Stretch
-    Network(3, {1, 1, 1}).looped(),    // Quillmere
+constexpr Chain chains[] = {
+    Chain(3, {1, 1, 1}).restarted(), // Chamber
+    Chain(3, {0, 1, 1}).mirrored(),  // Spring
+    Chain(2, {1, 1, 0}).restarted(), // Tiled
+    Chain(2, {0, 0, 0}),             // Room, which is no chain
+    Chain(2, {0.5, 0.5, 0}),         // Stretch
+    Chain(3, {1, 1, 1}).looped(),    // Quillmere
 };
+
+constexpr int room = 3;
 
 // Frames, in both halves of a chain.
 constexpr int half = allpass_count / 2;
@@ -70,8 +63,8 @@ public:
             }
         }
         else {
-            run(networks[chosen], reverb[0], reverb[1]);
-            run(networks[chosen], reverb[2], reverb[3]);
+            run(chains[chosen], reverb[0], reverb[1]);
+            run(chains[chosen], reverb[2], reverb[3]);
         }
         for (int i = 0; i < 4; ++i) {
             const d2 bend = 1. - cosine(reverb[i]);
@@ -105,19 +98,20 @@ private:
         return (x + old) * golden;
     }
 
-    // Two frames at once: neither waits for the other.
-    void run(const Network& network, d2& first, d2& second)
+    // Two frames at once, for each has to wait for its own result at every step. What is looped comes back
+    // after three.
+    void run(const Chain& chain, d2& first, d2& second)
     {
         for (int i = 0; i < allpass_count; ++i) {
             d2* own = results + result_of(i, 0);
-            const d2 *newest = results + network.newest[i], *oldest = results + network.oldest[i];
+            const d2 *newest = results + chain.newest[i], *oldest = results + chain.oldest[i];
             own[0] = pass(i, first);
             own[1] = pass(i, second);
-            first = (newest[0] + (own[-1] + oldest[0])) * network.share;
-            second = (newest[1] + (own[0] + oldest[1])) * network.share;
+            first = (newest[0] + (own[-1] + oldest[0])) * chain.share;
+            second = (newest[1] + (own[0] + oldest[1])) * chain.share;
         }
         const d2* last = results + result_of(allpass_count - 1, 0);
-        const auto [now, before, long_before] = network.outputs;
+        const auto [now, before, long_before] = chain.outputs;
         first = last[0] * now + last[-1] * before + last[-2] * long_before;
         second = last[1] * now + last[0] * before + last[-1] * long_before;
         age_results(2);
@@ -176,7 +170,7 @@ private:
         return starts;
     }();
 
-    int chosen = chamber;
+    int chosen = 0;
     double scale = 1, gate_fall = 0, wet = 1, drive = 1;
 
     d2 opening = 1.;

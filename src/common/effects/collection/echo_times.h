@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// A dense crowd of echoes, in frames. Left and right share none. All lie below 32768, and none is so short that
-// it would sound again within four frames.
+// A dense crowd of echoes, in frames. Left and right share none. All lie below 32768, and none is so short
+// that it would sound again within four frames.
 
 // clang-format off
 
