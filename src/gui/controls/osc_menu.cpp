@@ -50,8 +50,11 @@ void COscMenu::paint(juce::Graphics& g)
     const auto name = drawable_text(
         type == ot_wavetable ? "WT" : value_name(ct_oscillator_type, type).value_or(std::string()));
     g.setColour(skin->getColor(hovered ? "osc.type.text.hover" : "osc.type.text"));
-    g.setFont(font);
-    g.drawText(has_capitals ? name.toUpperCase() : name, getLocalBounds() + text_offset, alignment, false);
+    const auto text = has_capitals ? name.toUpperCase() : name;
+    constexpr float arrow_and_edge = 11.f;
+    const float room = float(getWidth()) - arrow_and_edge;
+    g.setFont(font.withHorizontalScale(std::min(1.f, room / font.getStringWidthFloat(text))));
+    g.drawText(text, getLocalBounds() + text_offset, alignment, false);
 }
 
 void COscMenu::applyEntry(int type, const TiXmlElement& settings)

@@ -98,6 +98,7 @@ void StepEditor::mouseDown(const juce::MouseEvent& event)
     const auto at = event.position;
     const auto buttons = event.mods.withOnlyMouseButtons();
     drag_start = drag_end = at;
+    dragged_step = -1;
     if (cells().contains(at)) {
         drag =
             buttons == juce::ModifierKeys(juce::ModifierKeys::rightButtonModifier) ? Drag::line : Drag::steps;
@@ -134,7 +135,11 @@ void StepEditor::mouseDrag(const juce::MouseEvent& event)
         cursor.movement(event);
         return drag_line(event.position);
     case Drag::triggers:
-        if (const int step = step_at(event.position.x); step >= 0) dragged_triggers |= 1u << step;
+        if (const int step = step_at(event.position.x); step >= 0) {
+            const int before = std::exchange(dragged_step, step);
+            const auto [first, last] = std::minmax(before < 0 ? step : before, step);
+            for (int passed = first; passed <= last; ++passed) dragged_triggers |= 1u << passed;
+        }
         triggers_one_by_one = event.mods.isRightButtonDown() || event.mods.isShiftDown();
         return repaint();
     case Drag::loop_start:
@@ -159,7 +164,7 @@ void StepEditor::drag_step(const juce::MouseEvent& event)
 {
     const int step = step_at(event.position.x);
     if (step < 0) return;
-    dragged_step = step;
+    const int before = std::exchange(dragged_step, step);
     dragged_grid = 0;
     drag_end = event.position;
     float value = 0.f;
@@ -167,7 +172,11 @@ void StepEditor::drag_step(const juce::MouseEvent& event)
         dragged_grid = grid(event.mods);
         value = StepEdits::on_grid(value_at(cell(step), event.position.y), dragged_grid);
     }
-    change([&] { sequence.steps[step] = value; });
+    change([&] {
+        if (before >= 0 && std::abs(step - before) > 1) // a quick hand: the mouse has told of no step between
+            StepEdits::draw_line(sequence, before, sequence.steps[before], step, value, dragged_grid);
+        sequence.steps[step] = value;
+    });
 }
 
 // Outside the steps, the line ends just before their edge.

@@ -54,6 +54,7 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
     setPopupMenuEnabled(false); // JUCE's own; there is one of ours
     setSelectAllWhenFocused(true);
     setText(drawable_text(text), false);
+    setCaretPosition(0); // a long text is read from its beginning
 }
 
 void DialogTextField::mouseDown(const juce::MouseEvent& event)

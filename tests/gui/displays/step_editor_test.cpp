@@ -48,6 +48,12 @@ TEST_F(Steps, AreDragged)
     EXPECT_THAT(std::span(sequence.steps).first(4), ElementsAre(1.f, FloatNear(0.f, 0.01f), -1.f, 0.f));
     EXPECT_EQ(editor.take_calls(), "let go; changed; ");
 
+    mouse->press(x_of(7), top);
+    mouse->drag(x_of(3), bottom); // quicker than the mouse's messages
+    mouse->release(x_of(3), bottom);
+    EXPECT_THAT(std::span(sequence.steps).subspan(2, 7),
+                Pointwise(FloatNear(0.01f), {-1.f, -1.f, -0.5f, 0.f, 0.5f, 1.f, 0.f}));
+
     mouse->press(x_of(0), top + 17.f, Keys::leftButtonModifier, Keys::shiftModifier); // to twelfths
     mouse->release(x_of(0), top + 17.f);
     EXPECT_FLOAT_EQ(sequence.steps[0], 6.f / 12.f);
@@ -103,9 +109,10 @@ TEST_F(Steps, StartEnvelopes)
     };
     constexpr float y = 5.f;
     mouse->press(x_of(0), y);
-    mouse->drag(x_of(1), y);
-    mouse->release(x_of(2), y);
-    EXPECT_EQ(triggers(), "1100");
+    mouse->drag(x_of(2), y);
+    mouse->release(x_of(3), y);
+    EXPECT_EQ(triggers(), "1110");
+    mouse->click(x_of(2), y);
     for (const char* next : {"2100", "4100", "2100"}) {
         mouse->click(x_of(0), y, Keys::rightButtonModifier);
         EXPECT_EQ(triggers(), next);
