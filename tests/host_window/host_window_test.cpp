@@ -1,191 +1,13 @@
 #include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
-#include "gui/window/view.h"
+#include "real_window.h"
 #include "vst3/editor_view.h"
 
-#include "pluginterfaces/gui/iplugview.h"
-
-#include <gtest/gtest.h>
-
-#include <X11/Xlib.h>
-#include <X11/Xutil.h>
-#include <X11/keysym.h>
-#include <poll.h>
-
-#include <algorithm>
-#include <chrono>
 #include <regex>
 #include <string>
-#include <vector>
-
-#undef KeyPress
-#undef KeyRelease
-
-using namespace Steinberg;
 
 namespace
 {
-template <class Interface> class HostObject : public Interface
-{
-public:
-    virtual ~HostObject() = default;
-    tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
-    {
-        QUERY_INTERFACE(_iid, obj, Interface::iid, Interface)
-        *obj = nullptr;
-        return kNoInterface;
-    }
-    uint32 PLUGIN_API addRef() override { return 1; }
-    uint32 PLUGIN_API release() override { return 1; }
-};
-
-// A host's loop, which only looks at what was registered with it.
-class RunLoop final : public HostObject<Linux::IRunLoop>
-{
-public:
-    template <class Condition> bool run_until(Condition reached)
-    {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-        while (!reached()) {
-            if (std::chrono::steady_clock::now() > end) return false;
-            auto now = handlers; // they come and go in what they do
-            std::vector<pollfd> descriptors;
-            for (const auto& handler : now) descriptors.push_back({handler.second, POLLIN, 0});
-            poll(descriptors.data(), descriptors.size(), 2);
-            for (std::size_t i = 0; i < now.size(); ++i)
-                if (descriptors[i].revents && std::ranges::count(handlers, now[i]))
-                    now[i].first->onFDIsSet(now[i].second);
-            for (auto* timer : std::vector(timers))
-                if (std::ranges::count(timers, timer)) timer->onTimer();
-        }
-        return true;
-    }
-    void run_for(int rounds)
-    {
-        run_until([&] { return rounds-- == 0; });
-    }
-    bool is_empty() const { return handlers.empty() && timers.empty(); }
-
-    tresult PLUGIN_API registerEventHandler(Linux::IEventHandler* handler, int descriptor) override
-    {
-        handlers.emplace_back(handler, descriptor);
-        return kResultOk;
-    }
-    tresult PLUGIN_API unregisterEventHandler(Linux::IEventHandler* handler) override
-    {
-        std::erase_if(handlers, [&](const auto& known) { return known.first == handler; });
-        return kResultOk;
-    }
-    tresult PLUGIN_API registerTimer(Linux::ITimerHandler* timer, uint64) override
-    {
-        timers.push_back(timer);
-        return kResultOk;
-    }
-    tresult PLUGIN_API unregisterTimer(Linux::ITimerHandler* timer) override
-    {
-        std::erase(timers, timer);
-        return kResultOk;
-    }
-
-private:
-    std::vector<std::pair<Linux::IEventHandler*, int>> handlers;
-    std::vector<Linux::ITimerHandler*> timers;
-};
-
-// The host's window with a view in it.
-class HostWindow final : public HostObject<IPlugFrame>
-{
-public:
-    HostWindow(::Display* display, RunLoop& loop, ContentMaker content)
-        : HostWindow(display, loop, create_view(std::move(content)))
-    {
-    }
-    HostWindow(::Display* display, RunLoop& loop, IPlugView* shown)
-        : display(display), loop(loop), view(shown)
-    {
-        view->setFrame(this);
-        ViewRect size;
-        view->getSize(&size);
-        window = XCreateSimpleWindow(display, DefaultRootWindow(display), 100, 100, unsigned(size.getWidth()),
-                                     unsigned(size.getHeight()), 0, 0, 0x404040);
-        XSelectInput(display, window, KeyPressMask);
-        XMapWindow(display, window);
-        XSync(display, False);
-        EXPECT_EQ(view->attached(reinterpret_cast<void*>(window), kPlatformTypeX11EmbedWindowID), kResultOk);
-    }
-    ~HostWindow() override
-    {
-        close();
-        if (window) destroy();
-    }
-    void close()
-    {
-        if (view) {
-            view->removed();
-            view->setFrame(nullptr);
-            view->release();
-        }
-        view = nullptr;
-    }
-    void destroy()
-    {
-        XDestroyWindow(display, window);
-        XSync(display, False);
-        window = 0;
-        loop.run_for(3);
-    }
-
-    tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
-    {
-        if (FUnknownPrivate::iidEqual(_iid, Linux::IRunLoop::iid)) {
-            *obj = &loop;
-            return kResultOk;
-        }
-        return HostObject::queryInterface(_iid, obj);
-    }
-    tresult PLUGIN_API resizeView(IPlugView*, ViewRect* size) override
-    {
-        if (has_fixed_size) return kResultFalse;
-        if (tells_sizes)
-            resize(size->getWidth(), size->getHeight());
-        else
-            XResizeWindow(display, window, unsigned(size->getWidth()), unsigned(size->getHeight()));
-        return kResultOk;
-    }
-    void resize(int width, int height)
-    {
-        XResizeWindow(display, window, unsigned(width), unsigned(height));
-        XSync(display, False);
-        ViewRect size(0, 0, width, height);
-        view->onSize(&size);
-    }
-
-    juce::Point<int> size()
-    {
-        XWindowAttributes attributes;
-        XGetWindowAttributes(display, window, &attributes);
-        return {attributes.width, attributes.height};
-    }
-    bool shows(unsigned colour, int x, int y)
-    {
-        return loop.run_until([&] { return colour_at(x, y) == colour; });
-    }
-    unsigned colour_at(int x, int y)
-    {
-        XImage* image = XGetImage(display, window, x, y, 1, 1, AllPlanes, ZPixmap);
-        if (!image) return 0; // the window isn't that large yet
-        const auto colour = unsigned(XGetPixel(image, 0, 0) & 0xffffff);
-        XDestroyImage(image);
-        return colour;
-    }
-
-    ::Display* const display;
-    RunLoop& loop;
-    IPlugView* view;
-    ::Window window = 0;
-    bool has_fixed_size = false, tells_sizes = true;
-};
-
 // Half red, half green, with the zoom that fits into the window.
 class Flag final : public WindowContent
 {
@@ -228,18 +50,9 @@ public:
     float zoom_now = 1.f;
 };
 
-class HostWindows : public testing::Test
+class HostWindows : public RealWindows
 {
 protected:
-    HostWindows()
-    {
-        XSetErrorHandler([](::Display*, XErrorEvent*) { return 0; });
-    }
-    ~HostWindows() override
-    {
-        end_windows();
-        EXPECT_TRUE(loop.is_empty());
-    }
     ContentMaker make_flag()
     {
         return [this] {
@@ -248,51 +61,12 @@ protected:
             return made;
         };
     }
-    // As the X server would, wherever the mouse is.
-    template <class Event>
-    void send(HostWindow& host, long mask, int type, Event XEvent::*member, Event event)
-    {
-        ::Window root, parent, *children = nullptr;
-        unsigned count;
-        XQueryTree(display, host.window, &root, &parent, &children, &count);
-        ASSERT_EQ(count, 1u);
-        event.window = children[0];
-        event.root = root;
-        event.same_screen = True;
-        XEvent sent{};
-        sent.*member = event;
-        sent.type = type;
-        XSendEvent(display, children[0], False, mask, &sent);
-        XFree(children);
-        XSync(display, False);
-        loop.run_for(20);
-    }
-
-    void move(HostWindow& host, int x, int y)
-    {
-        XMotionEvent motion{};
-        motion.x = x;
-        motion.y = y;
-        send(host, PointerMotionMask, MotionNotify, &XEvent::xmotion, motion);
-    }
-    void button(HostWindow& host, int x, int y, bool down)
-    {
-        XButtonEvent event{};
-        event.button = Button1;
-        event.x = x;
-        event.y = y;
-        send(host, down ? ButtonPressMask : ButtonReleaseMask, down ? ButtonPress : ButtonRelease,
-             &XEvent::xbutton, event);
-    }
     void click(HostWindow& host)
     {
         move(host, 10, 10);
         button(host, 10, 10, true);
     }
 
-    // One for all tests: the server starts anew when nobody is connected.
-    static inline ::Display* const display = XOpenDisplay(nullptr);
-    RunLoop loop;
     Flag* flag = nullptr;
 };
 constexpr unsigned red = 0xff0000, green = 0x00ff00;
@@ -347,11 +121,9 @@ TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)
     {
         while (XCheckMaskEvent(display, KeyPressMask, &event)) {
         }
-        XKeyEvent key{};
-        key.keycode = XKeysymToKeycode(display, KeySym(name));
-        send(host, KeyPressMask, 2, &XEvent::xkey, key);
+        press_key(host, KeySym(name));
         ASSERT_EQ(XCheckMaskEvent(display, KeyPressMask, &event), reaches_host) << name;
-        EXPECT_TRUE(!reaches_host || event.xkey.keycode == key.keycode) << name;
+        EXPECT_TRUE(!reaches_host || event.xkey.keycode == XKeysymToKeycode(display, KeySym(name))) << name;
     }
 }
 

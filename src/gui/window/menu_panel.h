@@ -15,6 +15,7 @@ public:
     // The room is that of the window that the panel will lie in.
     MenuPanel(const Menu&, juce::Rectangle<int> room);
 
+    int count() const { return int(rows.size()); }
     int row_at(juce::Point<int>) const;
     juce::Rectangle<int> bounds_of(int row) const; // as it is scrolled
     const Menu& entry(int row) const { return *rows[std::size_t(row)].entry; }
