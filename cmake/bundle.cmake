@@ -19,6 +19,9 @@ function(make_bundle module)
     PREFIX "" SUFFIX ${suffix} LIBRARY_OUTPUT_DIRECTORY ${bundle} CXX_VISIBILITY_PRESET default)
   if(NOT OVRIN_SANITIZE) # whose runtime lies in the program that loads the module
     target_link_options(${module} PRIVATE LINKER:--no-undefined)
+    if(NOT WIN32) # desktops may have an older C++ library; what we don't use of ours would want a newer C library
+      target_link_options(${module} PRIVATE -static-libstdc++ -static-libgcc LINKER:--gc-sections)
+    endif()
   endif()
 
   # The factory data lies beside the library.

@@ -1,5 +1,6 @@
 # Sourced by the commands beside it: goes to the repository's top folder and installs the packages that the build misses.
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
+source scripts/libraries.sh
 
 install_missing_packages() {
     local missing=() package as_root=()
@@ -30,4 +31,8 @@ build() {
 
 install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data \
     libfontconfig-dev libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev \
-    libbenchmark-dev
+    libbenchmark-dev dpkg-dev
+# Elsewhere the modules need the system's own.
+if command -v apt-get >/dev/null && [[ ! -e $libraries_folder/linux ]]; then
+    make_libraries linux true
+fi

@@ -42,6 +42,8 @@ struct OvrinSynthesizer::SceneSources
             table[controllers[i]] = &scene[s].controller[i];
         }
         for (int n = 0; n < n_macros; ++n) table[ms_macro1 + n] = &macro[n];
+        for (RandomModulationSource* random : {&scene[s].random_bipolar, &scene[s].random_unipolar})
+            random->set_seed(storage.rand_u32());
         table[ms_random_bipolar] = &scene[s].random_bipolar;
         table[ms_random_unipolar] = &scene[s].random_unipolar;
         table[ms_alternate_bipolar] = &scene[s].alternate_bipolar;

@@ -7,8 +7,8 @@
 class RandomModulationSource final : public ModulationSource
 {
 public:
-    explicit RandomModulationSource(float low);
-    void set_seed(std::uint32_t seed) { random.set_seed(seed); } // for renders and tests that must repeat
+    explicit RandomModulationSource(float low) : low(low) {}
+    void set_seed(std::uint32_t seed) { random.set_seed(seed); }
     void attack() override { set_output(low + (1.f - low) * random.next_01()); }
 
 private:

@@ -1,0 +1,70 @@
+# Sourced by the set-ups: makes libraries that go into our modules whole, from Debian's sources. Its packages have none
+# for Windows, and those for Linux fit programs only. They stay in a cache folder of each system, where CMake finds them.
+
+libraries_folder=~/.cache/ovrin
+
+# build_library NAME FOLDER [SETTING...]: with CMake.
+build_library() {
+    local name=$1 folder=$2 log=$work/$1.log
+    shift 2
+    cmake -S "$folder" -B "$work/build-$name" -G Ninja -DCMAKE_BUILD_TYPE=Release -DCMAKE_INSTALL_PREFIX="$work/made" \
+        -DBUILD_SHARED_LIBS=OFF -DCMAKE_POSITION_INDEPENDENT_CODE=ON "${system_settings[@]}" "$@" >"$log" 2>&1 &&
+        cmake --build "$work/build-$name" --target install >>"$log" 2>&1 || {
+        tail -n 40 "$log" >&2
+        return 1
+    }
+}
+
+# Debian's sources, with package lists of our own: the machine's set-up stays as it is.
+fetch_sources() {
+    local list options
+    mkdir -p "$work"/{lists/partial,parts}
+    for list in /etc/apt/sources.list.d/debian.sources /etc/apt/sources.list; do
+        [[ ! -e $list ]] || sed 's/^Types:.*/Types: deb-src/; s/^deb /deb-src /' "$list" >"$work/parts/${list##*/}"
+    done
+    [[ ! -e $work/parts/sources.list ]] || mv "$work/parts/sources.list" "$work/parts/debian.list"
+    options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$work/parts"
+             -o Dir::State::lists="$work/lists" -o Acquire::Retries=3)
+    apt-get "${options[@]}" update && (cd "$work" && apt-get "${options[@]}" source "$@")
+}
+
+# The two that every system's modules carry.
+build_common_libraries() {
+    mkdir "$work/tinyxml"
+    cat >"$work/tinyxml/CMakeLists.txt" <<END
+cmake_minimum_required(VERSION 3.22)
+project(tinyxml CXX)
+file(GLOB sources $work/tinyxml-*/tinyxml*.cpp)
+file(GLOB header $work/tinyxml-*/tinyxml.h)
+add_library(tinyxml STATIC \${sources})
+target_compile_definitions(tinyxml PRIVATE TIXML_USE_STL)
+install(TARGETS tinyxml)
+install(FILES \${header} DESTINATION include)
+END
+    build_library tinyxml "$work/tinyxml"
+    build_library samplerate "$work"/libsamplerate-* -DBUILD_TESTING=OFF -DLIBSAMPLERATE_EXAMPLES=OFF
+}
+
+# make_libraries SYSTEM BUILD SOURCE...: fetches these sources too, and calls BUILD for what else the system wants.
+make_libraries() (
+    set -e
+    system=$1 build=$2
+    shift 2
+    work=$(mktemp -d)
+    trap 'rm -rf "$work"' EXIT
+    chmod 755 "$work" # apt reads its lists as another user
+    echo "Making the libraries for $system"
+    fetch_sources tinyxml libsamplerate "$@" >"$work/sources.log" 2>&1 || {
+        tail "$work/sources.log" >&2
+        exit 1
+    }
+    system_settings=()
+    [[ $system != windows ]] || system_settings=(-DCMAKE_TOOLCHAIN_FILE="$PWD/cmake/windows.cmake")
+    build_common_libraries
+    "$build"
+    mkdir -p "$libraries_folder"
+    rm -rf "$libraries_folder/$system.new"
+    cp -r "$work/made" "$libraries_folder/$system.new"
+    rm -rf "${libraries_folder:?}/$system"
+    mv "$libraries_folder/$system.new" "$libraries_folder/$system" # whole or not at all
+)
