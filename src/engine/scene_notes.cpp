@@ -51,7 +51,7 @@ void ScenePlayer::press(int channel, int number, int velocity, float detune)
     if (const auto before = find_key(channel, number); before != keys.end()) keys.erase(before);
     const Key key{channel, number, velocity, detune, true};
     keys.push_back(key);
-    start_note(key);
+    start_note(key, true);
 }
 
 void ScenePlayer::release(int channel, int number, int velocity)
@@ -89,7 +89,8 @@ void ScenePlayer::release_sustained()
 void ScenePlayer::start_latched()
 {
     if (play_mode() == pm_latch && voices.empty())
-        start_note({.channel = scene + 1, .number = 60, .velocity = 100, .detune = 0.f, .is_down = false});
+        start_note({.channel = scene + 1, .number = 60, .velocity = 100, .detune = 0.f, .is_down = false},
+                   true);
 }
 
 void ScenePlayer::release_latched()
@@ -108,7 +109,7 @@ void ScenePlayer::stop()
 
 // ---- Notes
 
-void ScenePlayer::start_note(const Key& key)
+void ScenePlayer::start_note(const Key& key, bool is_struck)
 {
     set_key_sources();
     refresh_values(); // the scene may have been silent for long, or its keys move its parameters
@@ -120,7 +121,7 @@ void ScenePlayer::start_note(const Key& key)
     const int mode = play_mode();
     OvrinVoice* const legato = first_gated_voice();
     if (mode != pm_poly) {
-        if (loses_priority(key)) return;
+        if (is_struck && loses_priority(key)) return;
         if (legato && is_single_trigger(mode)) return slide_to(key, *legato);
         for (OvrinVoice* voice : voices) voice->fast_release();
     }
@@ -173,7 +174,7 @@ void ScenePlayer::end_note(int channel, int number)
         else if (mode != pm_latch)
             voice->release();
     }
-    if (strikes_anew && !first_gated_voice()) start_note(*next);
+    if (strikes_anew && !first_gated_voice()) start_note(*next, false);
     if (!first_gated_voice())
         for (int source = ms_slfo1; source <= ms_slfo6; ++source) settings.modsources[source]->release();
 }

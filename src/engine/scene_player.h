@@ -49,7 +49,7 @@ private:
         bool is_down; // else a pedal holds it
     };
 
-    void start_note(const Key&);
+    void start_note(const Key&, bool is_struck); // else it is returned to, whatever a pedal still holds
     void end_note(int channel, int key);
     void start_voice(const Key&, bool glides);
     void slide_to(const Key&, OvrinVoice&);

@@ -273,6 +273,19 @@ TEST(Notes, ReturnToKeysThatSomebodyHolds)
     player.synth.release_note(0, 64, 0);
     player.synth.channel_controller(0, 64, 0);
     EXPECT_NEAR(player.key_now(), 64.f, 0.01f) << "fades, and nothing else begins";
+    player.play(1.f);
+
+    // Two keys that only the pedal holds end together, and the one below them is still down.
+    scene.mono_voice_priority = 2; // high
+    play(60, 100);
+    player.synth.channel_controller(0, 64, 127);
+    for (const int key : {72, 67}) {
+        play(key, 100);
+        player.synth.release_note(0, key, 0);
+    }
+    player.synth.channel_controller(0, 64, 0);
+    player.play(1.f);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
 }
 
 TEST(Notes, AScenesPriorityKnowsItsOwnKeysOnly)
