@@ -3,6 +3,7 @@
 #include "common/base/text.h"
 #include "common/storage/file_list.h"
 #include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
 #include "gui/controls/oscillator_display_wave.h"
 #include "gui/controls/wavetable_menu.h"
 #include "gui/window/fonts.h"
@@ -95,8 +96,9 @@ void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
     case previous_wavetable:
     case next_wavetable: {
         const int next = storage.get_adjacent_wavetable(osc.wt.current_id, zone == next_wavetable);
-        if (next >= 0) osc.wt.request.load(next);
-        return;
+        if (next < 0) return;
+        osc.wt.request.load(next);
+        return editor.projectChanged();
     }
     case wavetable_name:
         return show_menu(wavetable_menu(editor, storage, scene, index, *this), *this,

@@ -87,7 +87,7 @@ void COvrinSlider::draw_depth(juce::Graphics& g) const
                                                                   11.f + travel() - from));
     };
     const auto draw = [&](float depth, const char* color) {
-        g.setColour(skin->getColor(color));
+        g.setColour(skin->getColor(color).withAlpha(opacity()));
         const float end = std::clamp(shown + depth, 0.f, 1.f);
         fill(std::min(shown, end) * travel(), std::max(shown, end) * travel());
         if (shown + depth > 1.f) fill(travel() + 1.f, travel() + 5.f);

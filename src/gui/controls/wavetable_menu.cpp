@@ -15,8 +15,8 @@ constexpr int rows_per_column = 32;
 class Folders
 {
 public:
-    Folders(OvrinStorage& storage, OscillatorStorage& osc)
-        : storage(storage), osc(osc), list(storage.wt_list())
+    Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc)
+        : editor(editor), storage(storage), osc(osc), list(storage.wt_list())
     {
     }
 
@@ -46,8 +46,11 @@ private:
             if (entry.category != index) continue;
             const bool is_played = i == osc.wt.current_id;
             menu.add(entry.name,
-                     [&storage = storage, &osc = osc, path = entry.path] {
-                         if (const int id = storage.wt_list()->find(path); id >= 0) osc.wt.request.load(id);
+                     [&editor = editor, &storage = storage, &osc = osc, path = entry.path] {
+                         const int id = storage.wt_list()->find(path);
+                         if (id < 0) return;
+                         osc.wt.request.load(id);
+                         editor.projectChanged();
                      })
                 .ticked = is_played;
             menu.ticked |= is_played;
@@ -58,6 +61,7 @@ private:
         return menu.ticked;
     }
 
+    EditorServices& editor;
     OvrinStorage& storage;
     OscillatorStorage& osc;
     std::shared_ptr<const FileList> list;
@@ -75,7 +79,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
 {
     OscillatorStorage& osc = storage.get_patch().scene[scene].osc[index];
     Menu menu;
-    Folders(storage, osc).add_to(menu);
+    Folders(editor, storage, osc).add_to(menu);
     const auto add = [&](const char* text, std::function<void()> action) {
         menu.add(toSentenceCaseForMenu(text), std::move(action));
     };
@@ -99,11 +103,13 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
     menu.add_separator();
     // The window may be closed before a file is chosen, and its controls made anew.
     const juce::Component::SafePointer<juce::Component> window(display.getTopLevelComponent());
-    add("Load Wavetable from File...", [&osc, window] {
+    add("Load Wavetable from File...", [&editor, &osc, window] {
         PlatformDialogs::promptFileOpen(
             "", "", "",
-            [&osc, window](const std::string& path) {
-                if (window) osc.wt.request.load(path);
+            [&editor, &osc, window](const std::string& path) {
+                if (!window) return;
+                osc.wt.request.load(path);
+                editor.projectChanged();
             },
             false);
     });

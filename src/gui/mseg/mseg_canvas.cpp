@@ -6,7 +6,8 @@
 #include <algorithm>
 #include <cmath>
 
-MSEGCanvas::MSEGCanvas(EditorServices& editor, EditedEnvelope& envelope) : editor(editor), envelope(envelope)
+MSEGCanvas::MSEGCanvas(EditorServices& editor, const OvrinStorage& storage, EditedEnvelope& envelope)
+    : editor(editor), storage(storage), envelope(envelope)
 {
 }
 
@@ -93,7 +94,7 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
         drag = Drag::values;
         return;
     }
-    cursor.press(event, false);
+    cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
     if (pointed) {
         drag = Drag::handle;
         dragged = *pointed;

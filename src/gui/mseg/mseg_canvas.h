@@ -18,7 +18,7 @@ class EditorServices;
 class MSEGCanvas final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
 {
 public:
-    MSEGCanvas(EditorServices&, EditedEnvelope&);
+    MSEGCanvas(EditorServices&, const OvrinStorage&, EditedEnvelope&);
 
     MovementMode movementMode = move_single;
 
@@ -79,6 +79,7 @@ private:
     void draw_handles(juce::Graphics&, const EnvelopePlot&) const;
 
     EditorServices& editor;
+    const OvrinStorage& storage;
     EditedEnvelope& envelope;
     EnvelopeCurve curve;
     std::vector<PlacedHandle> handles;

@@ -80,10 +80,9 @@ void MSEGControlRegion::add(ValueControl& control, juce::Rectangle<int> place, c
 {
     control.setBounds(place);
     addAndMakeVisible(control);
-    control.onModifierClick = [this, &control, title, options](const juce::MouseEvent& event) {
-        const bool is_double_click = event.mods == juce::ModifierKeys(juce::ModifierKeys::leftButtonModifier);
-        if (!is_double_click) open_menu(control, title, options);
-        return !is_double_click;
+    control.onModifierClick = [this, &control, title, options](const juce::MouseEvent&) {
+        open_menu(control, title, options);
+        return true;
     };
 }
 

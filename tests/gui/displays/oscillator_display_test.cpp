@@ -122,7 +122,8 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
 
     find(menu, "Change wavetable display name...")->action();
     EXPECT_STREQ(osc.wavetable_display_name, "typed");
-    EXPECT_EQ(editor.calls, "ask  Enter a custom wavetable display name: Wavetable Display Name; changed; ");
+    EXPECT_EQ(editor.calls, "changed; changed; changed; "
+                            "ask  Enter a custom wavetable display name: Wavetable Display Name; changed; ");
 }
 
 // Folders of one name in different places are different folders.
