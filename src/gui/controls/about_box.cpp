@@ -7,6 +7,8 @@
 #include "gui/window/fonts.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace
 {
@@ -44,38 +46,6 @@ std::string system_text()
 }
 }
 
-// ---- Links
-
-COvrinHyperlink::COvrinHyperlink(Text text, std::function<void()> on_click)
-    : text(std::move(text)), icon{}, on_click(std::move(on_click))
-{
-}
-
-COvrinHyperlink::COvrinHyperlink(Icon icon, std::function<void()> on_click)
-    : text{}, icon(icon), on_click(std::move(on_click))
-{
-}
-
-void COvrinHyperlink::paint(juce::Graphics& g)
-{
-    const bool is_hovered = isMouseOver(true);
-    if (icon.sheet) {
-        const juce::Point offset(icon.left, is_hovered ? getHeight() : 0);
-        return icon.sheet->draw(g, getLocalBounds().toFloat(), offset.toFloat());
-    }
-    g.setColour(is_hovered ? text.hover_colour : text.colour);
-    g.setFont(text.font);
-    g.drawText(drawable_text(text.text), getLocalBounds(), juce::Justification::centredLeft, true);
-}
-
-void COvrinHyperlink::mouseUp(const juce::MouseEvent&)
-{
-    const auto call = on_click; // this may go
-    call();
-}
-
-// ---- The box
-
 struct CAboutBox::Row
 {
     std::string label, value;
@@ -96,7 +66,8 @@ CAboutBox::CAboutBox(EditorServices& editor, const OvrinStorage& storage, const 
                              {"System:", system_text()},
                              {"Build Info:", program_build},
                              {"Version:", program_version}};
-    if (!host_name.empty() && host_name != "Unknown") rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
+    if (!host_name.empty() && host_name != "Unknown")
+        rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
     add_rows(20, rows);
     for (const Row& row : rows)
         if (!row.label.empty()) version_info += row.label + "\t" + row.value + "\n";
@@ -182,42 +153,6 @@ void CAboutBox::paint(juce::Graphics& g)
 }
 
 void CAboutBox::mouseUp(const juce::MouseEvent&)
-{
-    editor.dismissAboutBox();
-}
-
-// ---- The grid
-
-CGridOverlay::CGridOverlay(EditorServices& editor, int spacing)
-    : editor(editor), spacing(std::max(1, spacing))
-{
-}
-
-void CGridOverlay::paint(juce::Graphics& g)
-{
-    g.setFont(getLatoAtSize(9));
-    const auto draw_lines = [&](int length, auto draw_line, auto label_area) {
-        for (int i = 1; i * spacing < length; ++i) {
-            const int at = i * spacing;
-            const bool is_numbered = i % 4 == 0;
-            g.setColour(juce::Colours::red);
-            if (is_numbered) // wider than its place: it stays in the middle of it
-                g.drawText(juce::String(at), label_area(at).expanded(10, 0), juce::Justification::centred,
-                           false);
-            g.setColour(is_numbered ? juce::Colour(250, 30, 30).withAlpha(juce::uint8(140))
-                                    : juce::Colour(180, 100, 100).withAlpha(juce::uint8(100)));
-            draw_line(at);
-        }
-    };
-    draw_lines(
-        getHeight(), [&](int y) { g.fillRect(0, y, getWidth(), 1); },
-        [](int y) { return juce::Rectangle(3, y + 1, 10, 10); });
-    draw_lines(
-        getWidth(), [&](int x) { g.fillRect(x, 0, 1, getHeight()); },
-        [](int x) { return juce::Rectangle(x + 1, 3, 10, 10); });
-}
-
-void CGridOverlay::mouseUp(const juce::MouseEvent&)
 {
     editor.dismissAboutBox();
 }

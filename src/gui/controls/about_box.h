@@ -1,44 +1,13 @@
 #pragma once
 
+#include "gui/controls/hyperlink.h"
 #include "gui/skin/skin.h"
 
-#include <juce_gui_basics/juce_gui_basics.h>
-
-#include <functional>
-#include <string>
+#include <memory>
 #include <vector>
 
 class EditorServices;
 class OvrinStorage;
-
-// A text or an icon that does something when it is clicked: opens a page or a folder, mostly.
-class COvrinHyperlink final : public juce::Component
-{
-public:
-    struct Text
-    {
-        std::string text;
-        juce::Font font;
-        juce::Colour colour, hover_colour;
-    };
-    struct Icon // its look while the mouse is over it lies below it in the sheet
-    {
-        CScalableBitmap* sheet;
-        int left;
-    };
-    COvrinHyperlink(Text, std::function<void()> on_click);
-    COvrinHyperlink(Icon, std::function<void()> on_click);
-
-    void paint(juce::Graphics&) override;
-    void mouseEnter(const juce::MouseEvent&) override { repaint(); }
-    void mouseExit(const juce::MouseEvent&) override { repaint(); }
-    void mouseUp(const juce::MouseEvent&) override;
-
-private:
-    const Text text;
-    const Icon icon;
-    const std::function<void()> on_click;
-};
 
 // Lies over the whole editor and tells what is running here: versions, folders, licences. A click beside its
 // links closes it.
@@ -75,18 +44,4 @@ private:
     std::vector<Line> lines;
     std::vector<std::unique_ptr<COvrinHyperlink>> links;
     std::string version_info = "Ovrin Synthesizer\n";
-};
-
-// Lines over the whole editor at a distance in pixels, for makers of skins. A click closes it.
-class CGridOverlay final : public juce::Component
-{
-public:
-    CGridOverlay(EditorServices&, int spacing);
-
-    void paint(juce::Graphics&) override;
-    void mouseUp(const juce::MouseEvent&) override;
-
-private:
-    EditorServices& editor;
-    const int spacing;
 };

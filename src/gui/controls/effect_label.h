@@ -15,12 +15,3 @@ public:
 private:
     const juce::String text;
 };
-
-// Lies over a control while a MIDI controller is waited for that shall move it.
-class CMidiLearnOverlay final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
-{
-public:
-    CMidiLearnOverlay() { setInterceptsMouseClicks(false, false); }
-
-    void paint(juce::Graphics&) override;
-};

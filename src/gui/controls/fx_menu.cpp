@@ -35,18 +35,13 @@ CFxMenu::CFxMenu(EditorServices& editor, OvrinStorage& storage, int slot, Chosen
 
 void CFxMenu::onSkinChanged()
 {
-    if (!skin || !bitmaps) return;
-    background = bitmaps->getBitmap(Ovrin::Skin::MENU_AS_SLIDER);
-    background_hover =
-        skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Ovrin::UI::Skin::HOVER);
-    repaint();
+    if (skin && bitmaps) use_picture(Ovrin::Skin::MENU_AS_SLIDER);
 }
 
 void CFxMenu::paint(juce::Graphics& g)
 {
     if (!skin) return;
-    if (background) background->draw(g, getLocalBounds().toFloat());
-    if (hovered && background_hover) background_hover->draw(g, getLocalBounds().toFloat());
+    draw_picture(g);
     g.setColour(skin->getColor(hovered ? "effect.menu.text.hover" : "effect.menu.text"));
     g.setFont(mainLabelFont());
     const auto area = getLocalBounds().withTrimmedLeft(6).withTrimmedRight(14).reduced(0, 2);

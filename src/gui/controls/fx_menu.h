@@ -39,5 +39,4 @@ private:
 
     const int slot;
     const FxStorage& effect;
-    CScalableBitmap *background = nullptr, *background_hover = nullptr;
 };

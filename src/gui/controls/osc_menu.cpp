@@ -26,15 +26,12 @@ void COscMenu::onSkinChanged()
     const auto number = [&](Property::Properties property, const char* otherwise) {
         return read_int(text(property, otherwise)).value_or(0);
     };
-    background = bitmaps->getBitmap(Ovrin::Skin::OSC_MENU);
-    background_hover =
-        skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Ovrin::UI::Skin::HOVER);
+    use_picture(Ovrin::Skin::OSC_MENU);
     has_capitals = Ovrin::UI::parseSkinBool(text(Property::TEXT_ALL_CAPS, "false"));
     font = getLatoAtSize(float(std::max(1, number(Property::FONT_SIZE, "8"))),
                          Ovrin::UI::parseSkinFontStyle(text(Property::FONT_STYLE, "normal")));
     alignment = Ovrin::UI::parseSkinTextAlign(text(Property::TEXT_ALIGN, "center"));
     text_offset = {number(Property::TEXT_HOFFSET, "0"), number(Property::TEXT_VOFFSET, "0")};
-    repaint();
 }
 
 void COscMenu::paint(juce::Graphics& g)
@@ -42,10 +39,8 @@ void COscMenu::paint(juce::Graphics& g)
     if (!skin) return;
     // In old skins the types are pictures, one below the other.
     const int type = oscillator.type.value.i;
-    const juce::Point<float> offset(0.f, skin->version < 2 ? float(type * getHeight()) : 0.f);
-    if (background) background->draw(g, getLocalBounds().toFloat(), offset);
-    if (hovered && background_hover) background_hover->draw(g, getLocalBounds().toFloat(), offset);
-    if (skin->version < 2) return;
+    if (skin->version < 2) return draw_picture(g, {0.f, float(type * getHeight())});
+    draw_picture(g);
 
     const auto name = drawable_text(
         type == ot_wavetable ? "WT" : value_name(ct_oscillator_type, type).value_or(std::string()));

@@ -20,7 +20,6 @@ private:
     int snapshot_after(int step) const;
 
     const OscillatorStorage& oscillator;
-    CScalableBitmap *background = nullptr, *background_hover = nullptr;
     bool has_capitals = false;
     juce::Font font;
     juce::Justification alignment = juce::Justification::centred;

@@ -35,6 +35,19 @@ bool CSnapshotMenu::applyEntryAt(int index)
     return true;
 }
 
+void CSnapshotMenu::use_picture(int image_id)
+{
+    picture = bitmaps->getBitmap(image_id);
+    picture_hover = skin->hoverBitmapOverlayForBackgroundBitmap(picture, bitmaps, Ovrin::UI::Skin::HOVER);
+    repaint();
+}
+
+void CSnapshotMenu::draw_picture(juce::Graphics& g, juce::Point<float> offset) const
+{
+    for (auto* bitmap : {picture, hovered ? picture_hover : nullptr})
+        if (bitmap) bitmap->draw(g, getLocalBounds().toFloat(), offset);
+}
+
 void CSnapshotMenu::mouseDown(const juce::MouseEvent& event)
 {
     if (!event.mods.isMiddleButtonDown())

@@ -33,6 +33,9 @@ protected:
     virtual void decorateTypeSubmenu(int /*type*/, Menu&) {}
     virtual void applyEntry(int type, const TiXmlElement& settings) = 0;
 
+    void use_picture(int image_id); // linked in, with the skin's look for when the mouse is over it
+    void draw_picture(juce::Graphics&, juce::Point<float> offset = {}) const;
+
     struct Snapshot
     {
         int type;
@@ -49,4 +52,5 @@ private:
     void add_type(Menu&, const TiXmlElement& type, int& next_index);
 
     const TiXmlElement& section;
+    CScalableBitmap *picture = nullptr, *picture_hover = nullptr;
 };

@@ -5,6 +5,7 @@
 #include "common/parameters/filter_types.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/effect_label.h"
 #include "gui/controls/effect_settings.h"
 #include "gui/controls/fx_menu.h"
 #include "gui/controls/hswitch.h"

@@ -2,7 +2,7 @@
 
 #include "common/layout/connectors.h"
 #include "common/patch/records.h"
-#include "gui/controls/effect_label.h"
+#include "gui/controls/midi_learn_overlay.h"
 #include "gui/skin/skin.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>

@@ -4,6 +4,7 @@
 #include "engine/synthesizer.h"
 #include "gui/controls/about_box.h"
 #include "gui/controls/hswitch.h"
+#include "gui/controls/layout_grid.h"
 #include "gui/controls/menu_as_slider.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"

@@ -9,8 +9,6 @@ namespace
 {
 using Segment = MSEGStorage::Segment;
 
-constexpr float longest_envelope = 128.f;
-
 bool is_linked(const MSEGStorage& ms)
 {
     return ms.endpointMode != MSEGModel::endpoint_free;
@@ -70,8 +68,7 @@ void drag_control_point(Segment& segment, const HandleMovement& by)
 // The node nearest to a time.
 int nearest_node(const MSEGStorage& ms, float time)
 {
-    const int last = ms.n_activeSegments - 1;
-    const int segment = time < ms.total_duration ? std::max(MSEGModel::segment_index_at(ms, time), 0) : last;
+    const int segment = segment_under(ms, time);
     const float start = ms.segment_start_time[std::size_t(segment)];
     const float end = ms.segment_end_time[std::size_t(segment)];
     return time - start > end - time ? segment + 1 : segment;
@@ -129,8 +126,7 @@ void draw_value(MSEGStorage& ms, float time, float value, float snap)
 {
     const int count = ms.n_activeSegments;
     if (count == 0 || time < 0.f || time > ms.total_duration) return;
-    const int segment = time < ms.total_duration ? MSEGModel::segment_index_at(ms, time) : count - 1;
-    if (segment < 0) return;
+    const int segment = segment_under(ms, time);
     const float start = ms.segment_start_time[std::size_t(segment)];
     const float end = ms.segment_end_time[std::size_t(segment)];
     const float reach = std::max(0.1f * (end - start), 0.05f * ms.total_duration);

@@ -7,6 +7,8 @@
 // What the mouse does to an envelope. Every change ends with MSEGModel::rebuild_cache, which is left to the
 // caller.
 
+constexpr float longest_envelope = 128.f; // units: dragging and scaling end there
+
 // What gives way when a node is dragged in time.
 enum MovementMode
 {

@@ -81,6 +81,14 @@ std::vector<ValueLine> value_grid(const MSEGStorage& ms, bool is_unipolar)
     return lines;
 }
 
+// ---- Segments
+
+int segment_under(const MSEGStorage& ms, float time)
+{
+    return time < ms.total_duration ? std::max(MSEGModel::segment_index_at(ms, time), 0)
+                                    : ms.n_activeSegments - 1;
+}
+
 // ---- Handles
 
 int EnvelopeHandle::segment(const MSEGStorage& ms) const

@@ -45,6 +45,10 @@ struct ValueLine
 };
 std::vector<ValueLine> value_grid(const MSEGStorage&, bool is_unipolar);
 
+// ---- Segments
+
+int segment_under(const MSEGStorage&, float time); // the last one behind the end; there is one at least
+
 // ---- Handles
 
 // What the mouse drags: the same one before and after the envelope has changed.

@@ -32,12 +32,8 @@ std::optional<EnvelopeHandle> MSEGCanvas::handle_at(juce::Point<float> at) const
 
 int MSEGCanvas::segment_at(juce::Point<float> at) const
 {
-    const MSEGStorage& ms = envelope.shown();
     const EnvelopePlot place = plot();
-    if (!place.area.contains(at)) return -1;
-    const float time = place.time_at(at.x);
-    return time < ms.total_duration ? std::max(MSEGModel::segment_index_at(ms, time), 0)
-                                    : ms.n_activeSegments - 1;
+    return place.area.contains(at) ? segment_under(envelope.shown(), place.time_at(at.x)) : -1;
 }
 
 void MSEGCanvas::point_at(juce::Point<float> at)

@@ -3,11 +3,6 @@
 
 #include <algorithm>
 
-namespace
-{
-constexpr float longest_envelope = 128.f;
-}
-
 // The action of an entry that changes the envelope.
 template <class Edit> std::function<void()> MSEGCanvas::later(Edit edit)
 {

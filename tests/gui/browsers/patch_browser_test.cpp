@@ -44,17 +44,17 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
     editor.current_patch = index_of("data/patches_factory/Pads/Evolving/Tide.fxp");
     open();
     EXPECT_EQ(patches(), "(FACTORY PATCHES)\n"
-                         "*    Pads\n  North & South\n  *Evolving\n    *Tide\n"
+                         "*     Pads\n  North & South\n  * Evolving\n    * Tide\n"
                          "(USER PATCHES)\n"
                          "    Sketches\n  One\n");
-    choose({"    Pads", "North & South"});
+    choose("    Pads > North & South");
     EXPECT_EQ(editor.take_calls(),
               "patch " + std::to_string(index_of("data/patches_factory/Pads/North & South.fxp")) + "; ");
 
     editor.current_category = storage->patch_list()->category_of(folder / "data/patches_factory/Pads/x");
     open(juce::ModifierKeys::rightButtonModifier);
-    EXPECT_EQ(patches(), "North & South\n*Evolving\n  *Tide\n");
-    choose({"Load patch from file..."});
+    EXPECT_EQ(patches(), "North & South\n* Evolving\n  * Tide\n");
+    choose("Load patch from file...");
     EXPECT_EQ(editor.take_calls(), "open patch file; ");
 }
 

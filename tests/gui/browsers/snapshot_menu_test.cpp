@@ -65,7 +65,7 @@ TEST_F(Snapshots, OfEffectsStandInTheMenuByType)
                              "Delay\n  Slapback\n  Eighths\n"
                              "EQ\n  Clear & Loud\n"
                              "-\nCopy\nPaste\n-\nRefresh FX preset list\n");
-    choose({"Delay", "Slapback"});
+    choose("Delay > Slapback");
     EXPECT_EQ(chosen.name, "Slapback");
     EXPECT_EQ(effect.type.value.i, fxt_delay);
     EXPECT_EQ(effect.p[0].value.f, -3.f);
@@ -73,7 +73,7 @@ TEST_F(Snapshots, OfEffectsStandInTheMenuByType)
 
     mouse.click(5, 5);
     EXPECT_THAT(text_of(menu), HasSubstr("\nSave FX preset\n"));
-    choose({"Off"});
+    choose("Off");
     EXPECT_EQ(effect.type.value.i, fxt_off);
     take_calls();
     for (bool forward : {true, true, true, true, false, false}) control.step(forward);
@@ -88,10 +88,10 @@ TEST_F(Snapshots, WholeEffectsAreCopiedFromSlotToSlot)
     from.setSize(133, 18);
     to.setSize(133, 18);
     Mouse(from).click(0, 0);
-    choose({"EQ", "Clear & Loud"});
-    choose({"Copy"});
+    choose("EQ > Clear & Loud");
+    choose("Copy");
     Mouse(to).click(0, 0);
-    choose({"Paste"});
+    choose("Paste");
     const FxStorage& copy = storage->get_patch().fx[5];
     EXPECT_EQ(copy.type.value.i, fxt_eq);
     EXPECT_EQ(copy.p[0].value.f, 3.f);

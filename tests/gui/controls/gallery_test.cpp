@@ -6,6 +6,7 @@
 #include "gui/controls/effect_label.h"
 #include "gui/controls/hswitch.h"
 #include "gui/controls/menu_as_slider.h"
+#include "gui/controls/midi_learn_overlay.h"
 #include "gui/controls/modulation_source_button.h"
 #include "gui/controls/modulation_sources.h"
 #include "gui/controls/number_field.h"

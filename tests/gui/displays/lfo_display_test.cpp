@@ -1,9 +1,10 @@
 #include "../../support/empty_installation.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
+#include "../support/menu_text.h"
 #include "../support/mouse.h"
+#include "common/patch/mseg_model.h"
 #include "gui/controls/lfo_display.h"
-#include "gui/window/menu.h"
 #include "on_background.h"
 
 #include <gmock/gmock.h>
@@ -161,16 +162,12 @@ TEST_F(LfoDisplay, OpensTheEnvelopeEditor)
     mouse.click(200, 40);
     EXPECT_EQ(editor.take_calls(), "close envelope editor; ");
 
-    Menu shown;
-    set_menu_shower([&](Menu menu, auto&&...) { shown = std::move(menu); });
+    mseg.loopMode = MSEGModel::loop_gated;
+    OpenedMenu menu;
     mouse.click(200, 40, juce::ModifierKeys::rightButtonModifier);
-    set_menu_shower({});
-    std::vector<std::string> texts;
-    for (const auto& entry : shown.entries) texts.push_back(entry.text + (entry.ticked ? " *" : ""));
-    EXPECT_THAT(texts, ElementsAre("[?] MSEG Segment", "", "Close MSEG editor", "", "No looping",
-                                   AnyOf("Loop always", "Loop always *"),
-                                   AnyOf("Loop until release", "Loop until release *")));
-    std::next(shown.entries.begin(), 4)->action();
+    EXPECT_EQ(text_of(menu.menu), "[?] MSEG Segment\n-\nClose MSEG editor\n-\n"
+                                  "No looping\nLoop always\n* Loop until release\n");
+    menu.choose("No looping");
     EXPECT_EQ(mseg.loopMode, 1);
     EXPECT_EQ(editor.take_calls(), "changed; close envelope editor; open envelope editor; ");
 }

@@ -1,6 +1,7 @@
 #include "../../support/oscillator_player.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
+#include "../support/menu_text.h"
 #include "../support/mouse.h"
 #include "common/base/text.h"
 #include "common/storage/file_list.h"
@@ -22,23 +23,6 @@ int cycles(const std::vector<float>& wave)
     int rises = 0;
     for (std::size_t i = 1; i < wave.size(); ++i) rises += wave[i - 1] <= 0.f && wave[i] > 0.f;
     return rises;
-}
-
-std::string texts(const Menu& menu, int depth = 0)
-{
-    std::string text;
-    for (const Menu& entry : menu.entries)
-        text += std::string(2 * depth, ' ') + (entry.separator ? "-" : entry.text) +
-                (entry.ticked ? " *" : "") + "\n" + texts(entry, depth + 1);
-    return text;
-}
-const Menu* find(const Menu& menu, std::string_view text)
-{
-    for (const Menu& entry : menu.entries) {
-        if (entry.text == text) return &entry;
-        if (const Menu* found = find(entry, text)) return found;
-    }
-    return nullptr;
 }
 }
 
@@ -112,15 +96,12 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
     mouse.click(5, 70); // above the bar
     EXPECT_FALSE(osc.wt.request.is_waiting());
 
-    Menu menu;
-    set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
+    OpenedMenu menu;
     mouse.click(70, 90);
-    set_menu_shower({});
-    ASSERT_TRUE(find(menu, "Third"));
-    find(menu, "Third")->action();
+    menu.choose("B > Third");
     EXPECT_EQ(wished(), "Third");
 
-    find(menu, "Change wavetable display name...")->action();
+    menu.choose("Change wavetable display name...");
     EXPECT_STREQ(osc.wavetable_display_name, "typed");
     EXPECT_EQ(editor.calls, "changed; changed; changed; "
                             "ask  Enter a custom wavetable display name: Wavetable Display Name; changed; ");
@@ -140,14 +121,14 @@ TEST(WavetableMenu, ListsFoldersInFolders)
     OscillatorStorage& osc = storage.get_patch().scene[0].osc[1];
     osc.wt.current_id = int(std::ranges::find(entries, "High", &PatchListEntry::name) - entries.begin());
     juce::Component display;
-    const Menu menu = wavetable_menu(editor, storage, 0, 1, display);
-    EXPECT_EQ(texts(menu), R"(Basses
+    Menu menu = wavetable_menu(editor, storage, 0, 1, display);
+    EXPECT_EQ(text_of(menu), R"(Basses
   Soft
     Low
-Leads *
+* Leads
   Thin
-  Soft *
-    High *
+  * Soft
+    * High
 -
 Own
   Odd
@@ -163,7 +144,7 @@ Open exported wavetables folder...
 )");
     storage.get_patch().name = "Pad";
     OscillatorPlayer::build(osc.wt, {[](double x) { return x; }});
-    find(menu, "Save wavetable to file...")->action();
+    entry_at(menu, "Save wavetable to file...").action();
     EXPECT_TRUE(std::filesystem::exists(folder / "mine/Exported Wavetables/Pad_osc2_sceneA.wav"));
 }
 
@@ -197,12 +178,10 @@ TEST(AdditiveEditor, SetsHarmonics)
     mouse.turn_wheel(x_of(5), middle, -50.f / 256.f, juce::ModifierKeys::shiftModifier);
     EXPECT_NEAR(values[5], -0.1f / 3.f, 0.01f);
 
-    Menu menu;
-    set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
+    OpenedMenu menu;
     mouse.click(x_of(5), middle, juce::ModifierKeys::rightButtonModifier);
-    set_menu_shower({});
     const auto first = [&](std::initializer_list<const char*> choices) {
-        for (const char* choice : choices) find(menu, choice)->action();
+        for (const char* choice : choices) menu.choose(choice);
         return std::vector<float>(values, values + 5);
     };
     EXPECT_THAT(first({"Triangle"}), ElementsAre(1.f, 0.f, -1.f / 9.f, 0.f, 1.f / 25.f));

@@ -4,6 +4,7 @@
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
+#include "../support/menu_text.h"
 #include "../support/mouse.h"
 #include "envelopes.h"
 
@@ -16,7 +17,7 @@ namespace
 using Keys = juce::ModifierKeys;
 
 // The envelope of a voice's LFO. Its four units are 178 pixels wide each.
-struct EnvelopeEditor : Test
+struct EnvelopeEditor : Test, OpenedMenu
 {
     EmptyInstallation folder;
     OvrinStorage storage{folder.folders()};
@@ -48,38 +49,7 @@ struct EnvelopeEditor : Test
         }
         mouse->release(x_of(to_time), y_of(to_value));
     }
-    Menu menu_at(float x, float y)
-    {
-        Menu menu;
-        set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
-        mouse->click(x, y, Keys::rightButtonModifier);
-        set_menu_shower({});
-        return menu;
-    }
-    // Reads "-" for separators, "(...)" for what can't be chosen, and "*" behind ticked entries.
-    static std::string texts(const Menu& menu)
-    {
-        std::string all;
-        for (const Menu& entry : menu.entries) {
-            const std::string text = entry.separator ? "-" : entry.text;
-            all += (entry.enabled ? text : "(" + text + ")") + (entry.ticked ? "*" : "") + "; ";
-        }
-        return all;
-    }
-    static const Menu* find(const Menu& menu, const std::string& text)
-    {
-        for (const Menu& entry : menu.entries) {
-            if (entry.text == text) return &entry;
-            if (const Menu* found = find(entry, text)) return found;
-        }
-        return nullptr;
-    }
-    void choose(const Menu& menu, const std::string& text)
-    {
-        const Menu* entry = find(menu, text);
-        ASSERT_TRUE(entry && entry->action) << text;
-        entry->action();
-    }
+    void open_menu(float x, float y) { mouse->click(x, y, Keys::rightButtonModifier); }
 };
 }
 
@@ -148,42 +118,43 @@ TEST_F(EnvelopeEditor, OffersWhatASegmentCanDo)
     envelope.loopStart = 1;
     envelope.loopEnd = 2;
     window->forceRefresh();
-    Menu menu = menu_at(x_of(2.5f), 100.f);
-    EXPECT_EQ(
-        texts(menu),
-        "[?] MSEG Segment; -; Set loop start; -; Actions; Create; Settings; -; Hold; Linear*; S-curve; "
-        "Bezier; -; Sine; Triangle; Sawtooth; Square; -; Bump; Stairs; Smooth stairs; Brownian bridge; ");
-    choose(menu, "Set loop start");
+    open_menu(x_of(2.5f), 100.f);
+    EXPECT_EQ(text_of(menu, 1), "[?] MSEG Segment\n-\nSet loop start\n-\nActions\nCreate\nSettings\n-\n"
+                                "Hold\n* Linear\nS-curve\nBezier\n-\nSine\nTriangle\nSawtooth\nSquare\n-\n"
+                                "Bump\nStairs\nSmooth stairs\nBrownian bridge\n");
+    choose("Set loop start");
     EXPECT_EQ(envelope.loopStart, 2);
-    choose(menu, "Bezier");
+    choose("Bezier");
     EXPECT_EQ(envelope.segments[2].type, MSEGModel::seg_bezier);
-    choose(menu, "Invert deform value");
+    choose("Settings > Invert deform value");
     EXPECT_TRUE(envelope.segments[2].invertDeform);
-    choose(menu, "Link start and end nodes");
+    choose("Settings > Link start and end nodes");
     EXPECT_EQ(envelope.endpointMode, MSEGModel::endpoint_linked);
-    choose(menu, "Flip vertically");
+    choose("Actions > Flip vertically");
     EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:-1.00 2.00:-0.50 3.00:0.50 4.00:0.00");
-    choose(menu, "Quantize nodes to snap divisions");
+    choose("Actions > Quantize nodes to snap divisions");
     EXPECT_EQ(envelope.total_duration, 0.5f);
-    choose(menu, "Double duration");
+    choose("Actions > Double duration");
     EXPECT_EQ(envelope.total_duration, 1.f);
-    choose(menu_at(x_of(3.03f), 100.f), "Set loop end"); // a little behind the node: up to there
+    open_menu(x_of(3.03f), 100.f);
+    choose("Set loop end"); // a little behind the node: up to there
     EXPECT_EQ(envelope.loopEnd, 2);
 
     // The strip follows, and so does the menu.
-    choose(menu, "8 lines sine");
+    choose("Create > 8 lines sine");
     EXPECT_EQ(envelope.n_activeSegments, 8);
-    choose(menu, "Default scene MSEG");
-    menu = menu_at(x_of(2.5f), 100.f);
-    EXPECT_FALSE(find(menu, "Set loop start") || find(menu, "Set loop end"));
-    EXPECT_THAT(texts(*find(menu, "Actions")),
-                HasSubstr("(Quantize nodes to snap divisions); (Quantize nodes to whole units); Dist"));
-    choose(menu, "Minimal MSEG");
-    EXPECT_THAT(texts(*find(menu_at(x_of(2.5f), 100.f), "Actions")), StartsWith("Split; (Delete); -; "));
+    choose("Create > Default scene MSEG");
+    open_menu(x_of(2.5f), 100.f);
+    EXPECT_THAT(text_of(menu), Not(HasSubstr("Set loop")));
+    EXPECT_THAT(text_of(entry_at(menu, "Actions")),
+                HasSubstr("(Quantize nodes to snap divisions)\n(Quantize nodes to whole units)\nDist"));
+    choose("Create > Minimal MSEG");
+    open_menu(x_of(2.5f), 100.f);
+    EXPECT_THAT(text_of(entry_at(menu, "Actions")), StartsWith("Split\n(Delete)\n-\n"));
 
     window.reset();
     menu.entries.front().action();
-    choose(menu, "Sine"); // nobody is there any more
+    choose("Sine"); // nobody is there any more
 }
 
 TEST_F(EnvelopeEditor, HasItsSettingsBelow)
@@ -201,18 +172,21 @@ TEST_F(EnvelopeEditor, HasItsSettingsBelow)
     mouse->click(200.f, y);
     EXPECT_EQ(envelope.axisWidth, 4.f);
 
-    choose(menu_at(470.f, y), "5"); // while it is off
+    open_menu(470.f, y);
+    choose("5"); // while it is off
     EXPECT_EQ(envelope.hSnapDefault, 0.2f);
     EXPECT_EQ(envelope.hSnap, 0.f);
     mouse->click(420.f, y);
     EXPECT_EQ(envelope.hSnap, 0.2f);
-    const Menu menu = menu_at(470.f, y);
-    EXPECT_EQ(texts(menu), "[?] Horizontal Snap Value; -; 2; 3; 4; 5*; 6; 7; 8; 9; 10; 12; 16; 24; 32; ");
-    choose(menu, "8");
+    mouse->double_click(470.f, y);
+    EXPECT_EQ(text_of(menu), "[?] Horizontal Snap Value\n-\n2\n3\n4\n* 5\n6\n7\n8\n9\n10\n12\n16\n24\n32\n");
+    choose("8");
     EXPECT_EQ(envelope.hSnap, 0.125f);
-    choose(menu_at(420.f, y), "Edit value: Off");
+    open_menu(420.f, y);
+    choose("Edit value: Off");
     EXPECT_EQ(envelope.hSnap, 0.f);
-    choose(menu_at(510.f, y), "Edit value: On");
+    open_menu(510.f, y);
+    choose("Edit value: On");
     EXPECT_EQ(envelope.vSnap, 0.25f);
 }
 
@@ -264,8 +238,7 @@ TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
     const DefaultLook look;
     MSEGEditor window(editor, player.synth.storage, 0, 0, move_single, look.skin, look.bitmaps);
     Mouse mouse(window);
-    Menu menu;
-    set_menu_shower([&](Menu opened, auto&&...) { menu = std::move(opened); });
+    OpenedMenu opened;
 
     player.synth.play_note(0, 60, 100, 0);
     const Player::Background audio(player.synth);
@@ -293,8 +266,8 @@ TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
             for (int i = below(6); i > 0; --i) mouse.drag(float(below(1500) - 300), float(below(700) - 150));
             mouse.release(at.x, at.y);
         }
-        if (!menu.entries.empty()) do_something(menu);
-        menu = {};
+        if (!opened.menu.entries.empty()) do_something(opened.menu);
+        opened.menu = {};
 
         ASSERT_GT(envelope.n_activeSegments, 0);
         ASSERT_TRUE(has_view(envelope));
@@ -303,5 +276,4 @@ TEST(EnvelopeEditorThreads, EditsWhatIsPlayed)
             ASSERT_TRUE(segment.duration >= 0.f && std::fabs(segment.v0) <= 1.f &&
                         std::fabs(segment.nv1) <= 1.f);
     }
-    set_menu_shower({});
 }
