@@ -24,30 +24,66 @@ template <class Interface> static IPtr<Interface> face(FUnknown* object)
                                                                        : nullptr;
 }
 
+template <class Interface> static IPtr<Interface> create(Module& module, const TUID id)
+{
+    void* created = nullptr;
+    require(module.factory().createInstance(id, Interface::iid, &created), "create an instance");
+    return owned(static_cast<Interface*>(created));
+}
+
 OfflineHost::OfflineHost(const std::filesystem::path& path, const Settings& s)
     : settings(s), module(std::make_unique<Module>(path))
 {
     PClassInfo info;
     require(module->factory().getClassInfo(0, &info), "name its class");
-    void* created = nullptr;
-    require(module->factory().createInstance(info.cid, IComponent::iid, &created), "create an instance");
-    component = owned(static_cast<IComponent*>(created));
+    component = create<IComponent>(*module, info.cid);
     require(component->initialize(&application), "start");
     processor = face<IAudioProcessor>(component);
+    if (!processor) throw std::runtime_error("the plug-in processes no audio");
     edit_controller = face<IEditController>(component);
-    if (!processor || !edit_controller) throw std::runtime_error("the plug-in is not a single component");
+    if (!edit_controller) start_separate_controller();
     midi_mapping = face<IMidiMapping>(component);
 
     ProcessSetup setup{kOffline, kSample32, settings.block_size, settings.sample_rate};
     require(processor->setupProcessing(setup), "take the sample rate");
+    for (const BusDirection direction : {kInput, kOutput})
+        if (component->getBusCount(kAudio, direction) > 0) component->activateBus(kAudio, direction, 0, true);
     require(component->setActive(true), "become active");
     processor->setProcessing(true);
+}
+
+void OfflineHost::start_separate_controller()
+{
+    TUID id;
+    require(component->getControllerClassId(id), "name its controller");
+    edit_controller = create<IEditController>(*module, id);
+    require(edit_controller->initialize(&application), "start its controller");
+    connect(true);
+    is_controller_separate = true;
+}
+
+void OfflineHost::connect(bool wanted)
+{
+    const auto one = face<IConnectionPoint>(component), other = face<IConnectionPoint>(edit_controller);
+    if (!one || !other) return;
+    if (wanted) {
+        one->connect(other);
+        other->connect(one);
+    }
+    else {
+        one->disconnect(other);
+        other->disconnect(one);
+    }
 }
 
 OfflineHost::~OfflineHost()
 {
     processor->setProcessing(false);
     component->setActive(false);
+    if (is_controller_separate) {
+        connect(false);
+        edit_controller->terminate();
+    }
     component->terminate();
 }
 
@@ -182,5 +218,8 @@ void OfflineHost::load_state(std::span<const std::byte> state)
     MemoryStream stream;
     stream.data.assign(state.begin(), state.end());
     require(component->setState(&stream), "load a state");
+    if (!is_controller_separate) return;
+    stream.seek(0, IBStream::kIBSeekSet, nullptr);
+    edit_controller->setComponentState(&stream);
 }
 }

@@ -61,6 +61,8 @@ private:
         ParamID parameter;
         ParamValue value;
     };
+    void start_separate_controller();
+    void connect(bool); // component and controller, which are objects of their own
     void add(std::int64_t sample, const Event&);
     void process(std::int64_t start, int samples, Audio& output);
 
@@ -69,6 +71,7 @@ private:
     IPtr<IComponent> component;
     IPtr<IAudioProcessor> processor;
     IPtr<IEditController> edit_controller;
+    bool is_controller_separate = false;
     IPtr<IMidiMapping> midi_mapping; // may be missing
     std::vector<Change> schedule;
     std::size_t next_change = 0;

@@ -40,6 +40,7 @@ constexpr GridEntry fxGrid[][columns] = {
      {"Conditioner", fxt_conditioner, 5}},
 };
 constexpr int rows = int(std::size(fxGrid));
+static_assert(rows * columns == n_fx_types - 1, "each type has a button");
 
 const juce::Colour fxGroupColours[] = {{16, 96, 96}, {224, 52, 0}, {16, 75, 96},
                                        {240, 96, 0}, {16, 53, 96}, {255, 144, 0}};

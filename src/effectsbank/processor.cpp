@@ -234,7 +234,7 @@ void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
 void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
 {
     const std::lock_guard lock(storage.patch_mutex);
-    storage.set_samplerate(float(samplerate));
+    if (samplerate > 0.) storage.set_samplerate(float(samplerate));
     cutter.clear();
     sounding.finish();
     sounding.follow_samplerate();
@@ -245,6 +245,7 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
     if (buffer.getNumChannels() < 2) return;
     const FlushDenormals flush;
     read_tempo();
+    follow_controls();
 
     const auto side_chain = getBusBuffer(buffer, true, 1);
     const int sides = side_chain.getNumChannels();
@@ -260,20 +261,21 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
 void OvrinfxAudioProcessor::read_tempo()
 {
     const auto position = getPlayHead() ? getPlayHead()->getPosition() : juce::nullopt;
-    const double reported = position ? position->getBpm().orFallback(0.) : 0.;
-    const double tempo = reported > 0. && std::isfinite(reported) ? reported : 120.;
-    storage.temposyncratio = float(tempo / 120.);
+    const float ratio = position ? float(position->getBpm().orFallback(0.) / 120.) : 0.f;
+    storage.temposyncratio = ratio > 0.f && std::isfinite(ratio) ? ratio : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
 void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
 {
-    follow_controls();
+    if (sounding.has_request()) follow_controls();
     const bool input_active =
         get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
     sounding.process(left, right, input_active, is_on);
 }
 
+// Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect waits for its
+// turn.
 void OvrinfxAudioProcessor::follow_controls()
 {
     std::unique_lock lock(storage.patch_mutex, std::defer_lock);

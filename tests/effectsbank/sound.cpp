@@ -51,3 +51,15 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
         EXPECT_EQ(bank.bank.getLatencySamples(), late);
     }
 }
+
+TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
+{
+    for (const int length : {480, 100}) {
+        Bank bank(fxt_ring_modulator);
+        for (int i = 0; i < 100; ++i) bank.play(length, i < 10); // it fades out
+        const int late = bank.bank.getLatencySamples();
+        EXPECT_EQ(late, length % BLOCK_SIZE ? BLOCK_SIZE : 0);
+        for (std::size_t i = bank.played - 1000; i < bank.played; ++i)
+            ASSERT_EQ(bank.left[i], float(Bank::input(0, i - late)));
+    }
+}
