@@ -8,13 +8,7 @@
 
 using namespace host;
 
-static ParamID id_of(IEditController& controller, std::u16string_view name)
-{
-    ParameterInfo info;
-    for (int32 i = 0; i < controller.getParameterCount(); ++i)
-        if (controller.getParameterInfo(i, info) == kResultOk && name == info.title) return info.id;
-    return kNoParamId;
-}
+static constexpr ParamID type = 887087884, size = 720135340; // as projects know them
 
 TEST(EffectsBankModule, IsFoundByItsId)
 {
@@ -36,9 +30,8 @@ TEST(EffectsBankModule, SoundsAsItWasSaved)
         return host.render(48000);
     };
     OfflineHost host(EFFECTS_BANK), reopened(EFFECTS_BANK);
-    const ParamID type = id_of(host.controller(), u"FX Type"),
-                  size = id_of(host.controller(), u"FX Parameter 2");
     constexpr double reverb2 = 10. / 23.;
+    host.input.resize(2);
     host.parameter(0, type, reverb2);
     host.parameter(0, size, 0.9);
     host.render(64);

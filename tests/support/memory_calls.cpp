@@ -25,6 +25,11 @@ void* operator new(std::size_t size)
     return operator new(size, std::align_val_t(alignof(std::max_align_t)));
 }
 
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept // sanitizers bring one of their own
+{
+    return operator new(size);
+}
+
 void operator delete(void* memory) noexcept
 {
     ++memory_calls;
