@@ -180,6 +180,7 @@ void ControlPanel::addWidgets()
     if (mpe) {
         mpe->onChange = [&editor = editor, button = mpe] {
             editor.synth.storage.mpe_enabled = button->isOn();
+            editor.projectChanged();
         };
         mpe->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {
             editor.openMenuAtMouse(mpeMenu(editor, true));
@@ -190,6 +191,7 @@ void ControlPanel::addWidgets()
     if (tuning) {
         tuning->onChange = [&editor = editor] {
             editor.synth.storage.toggle_tuning_bypass();
+            editor.projectChanged();
             editor.requestRebuild(); // texts change
         };
         tuning->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {

@@ -120,14 +120,17 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEv
             openMenuAtMouse(parameterMenu(*this, id));
         return true;
     }
-    if (event.getNumberOfClicks() == 2) {
+    if (event.getNumberOfClicks() >= 2) {
         if (editsDepthOf(id)) {
             synth.modulation.clear_modulation(id, modsource());
             refreshModulationDisplay();
             projectChanged();
+            info->hide(); // it shows what the first click found
         }
-        else
+        else {
             edit(id, defaultOf(parameter, event.mods.isAltDown()));
+            showValue(parameter);
+        }
         return true;
     }
     const bool is_of_mixer =

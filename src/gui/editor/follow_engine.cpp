@@ -50,6 +50,7 @@ void OvrinGUIEditor::showProject()
 void OvrinGUIEditor::showPatch()
 {
     panels->dismissOverlays(storePatchOverlay); // it would store this one under the other's name
+    edits_modulation = false;
     for (auto& chosen : chosen_effects) chosen = {};
     for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
     rebuild_requested = true;

@@ -111,7 +111,7 @@ juce::Component* Overlays::contentOf(OverlayKind kind) const
 class Overlays::Question : public juce::Component
 {
 public:
-    static constexpr int bar = 18;
+    static constexpr int bar = 18, icon_room = 20;
 
     Question(Overlays& overlays, const std::string& title, juce::Rectangle<int> box)
         : overlays(overlays), box(box), title(drawable_text(title))
@@ -139,8 +139,10 @@ public:
         graphics.fillRect(box);
         graphics.setColour(overlays.colour("dialog.titlebar.background"));
         graphics.fillRect(box.withHeight(bar));
-        draw_text(graphics, title, box.withHeight(16), juce::Justification::centred,
-                  getLatoAtSize(9, juce::Font::bold), overlays.colour("dialog.titlebar.text"));
+        const juce::Font font = getLatoAtSize(9, juce::Font::bold);
+        const bool reaches_icon = font.getStringWidth(title) > box.getWidth() - 2 * icon_room;
+        draw_text(graphics, title, box.withHeight(16).withTrimmedLeft(reaches_icon ? icon_room : 0),
+                  juce::Justification::centred, font, overlays.colour("dialog.titlebar.text"));
         overlays.icon(graphics, juce::Rectangle(3, 2, 15, 15) + box.getPosition());
         graphics.setColour(overlays.colour("dialog.background"));
         graphics.fillRect(inside());

@@ -112,6 +112,12 @@ TEST_F(Slider, AsksForMenusAndDefaults)
     EXPECT_EQ(recorded.take(), "menu menu ");
     mouse.double_click(10, 10);
     EXPECT_EQ(recorded.take(), "[ 0.00 ] menu ");
+    mouse.press(10, 10);
+    mouse.drag(38, 10);
+    mouse.release(38, 10);
+    mouse.press_soon_again(10, 10); // to go on
+    mouse.release(10, 10);
+    EXPECT_EQ(recorded.take(), "[ 0.00 0.25 ] [ 0.25 ] ");
     recorded.take_clicks = false;
     mouse.press(10, 10, Keys::rightButtonModifier);
     mouse.drag(50, 10);

@@ -160,11 +160,13 @@ TEST_F(Editor, FollowsTheEngine)
 // A patch that uses much, at the zooms that people choose.
 TEST_F(Editor, DrawsAWholePatch)
 {
+    editor->toggleModulationEditing();
     synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
     synth.apply_requests();
     synth.process();
     editor->runIdleCycle();
     EXPECT_EQ(patch.name, "Glass Choir");
+    EXPECT_FALSE(editor->isEditingModulation()); // its values come first
     EXPECT_TRUE(patch.scene[0].osc[0].plays_wavetable());
     for (int percent : {100, 150, 200})
         keep_picture(*editor, "patch " + std::to_string(percent), float(percent) / 100.f);

@@ -43,10 +43,14 @@ public:
     void double_click(float x, float y)
     {
         click(x, y);
-        clicks = 2;
-        press(x, y);
+        press_soon_again(x, y);
         if (target) target->mouseDoubleClick(event({x, y}, down));
         release(x, y);
+    }
+    void press_soon_again(float x, float y)
+    {
+        clicks = 2;
+        press(x, y);
     }
     // One notch of a wheel is about 0.2.
     void turn_wheel(float x, float y, float distance, int keys = 0)
