@@ -15,7 +15,7 @@ static void write_patch(const fs::path& text, const fs::path& data)
     OvrinPatch& patch = context->patch;
     patch.name = platform::path_to_utf8(text.stem());
     patch.category = platform::path_to_utf8(text.parent_path().filename());
-    patch.author = "Ovrin Synth Team";
+    patch.author = "Ovrin";
     read_patch_text(patch, platform::read_text(text).value(), data / "wavetables");
 
     const fs::path folder = data / "patches_factory" / text.parent_path().filename();

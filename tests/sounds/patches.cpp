@@ -23,7 +23,7 @@ struct Patches : testing::Test
     template <class Judge> void each(Judge judge)
     {
         const auto list = listener.synth->storage.patch_list();
-        EXPECT_GE(list->entries.size(), 24u);
+        EXPECT_GE(list->entries.size(), 48u);
         for (std::size_t i = 0; i < list->entries.size(); ++i) {
             listener.choose(int(i));
             SCOPED_TRACE(patch.category + ": " + patch.name);
@@ -67,7 +67,7 @@ double cents_off(const Stereo& heard, int key, double from, double to)
 TEST_F(Patches, AreReadyToPlay)
 {
     constexpr int keys[] = {36, 48, 60, 72, 84};
-    const Notes chord = {{36, 110}, {52, 110}, {55, 110}, {60, 110}, {64, 110}};
+    const Notes chord = {{36, 127}, {52, 127}, {55, 127}, {60, 127}, {64, 127}};
     std::printf("%-20s %s\n", "", "loudness at C2 C3 C4 C5 C6    mean  soft  chord's peak  rings  core");
 
     each([&](int index) {
