@@ -5,11 +5,11 @@
 #include <exception>
 #include <fstream>
 
-// Writes the factory data that is computed, and the patches that are kept as texts.
+// Writes the factory data that is computed, and what is kept as texts in the folders patches and modulators.
 int main(int count, char** arguments)
 try {
-    if (count != 3) return std::fprintf(stderr, "usage: make_factory_data FOLDER PATCH-TEXTS\n"), 2;
-    const std::filesystem::path folder = arguments[1];
+    if (count != 3) return std::fprintf(stderr, "usage: make_factory_data FOLDER TEXTS\n"), 2;
+    const std::filesystem::path folder = arguments[1], texts = arguments[2];
     write_wavetable(folder / "windows.wt", windows());
     for (const FactoryWavetable& wavetable : factory_wavetables()) {
         std::vector<Wave> tables;
@@ -22,7 +22,8 @@ try {
     std::ofstream file(folder / "paramdocumentation.xml", std::ios::binary);
     if (!(file << parameter_documentation() << std::flush))
         throw std::runtime_error("can't write the documentation");
-    write_patches(arguments[2], folder);
+    write_patches(texts / "patches", folder);
+    write_modulators(texts / "modulators", folder);
 } catch (const std::exception& error) {
     std::fprintf(stderr, "make_factory_data: %s\n", error.what());
     return 1;

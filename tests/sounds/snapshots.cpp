@@ -1,6 +1,7 @@
 #include "common/base/xml.h"
 #include "common/storage/factory_configuration.h"
 #include "common/storage/file_list.h"
+#include "common/storage/modulator_presets.h"
 #include "listener.h"
 
 #include <gtest/gtest.h>
@@ -45,4 +46,36 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
             EXPECT_LT(loudness(heard), -6.);
             EXPECT_LT(heard.peak(), 0.7f);
         }
+}
+
+// Likewise, every preset of the LFO menu: it moves the pitch that it is routed to.
+TEST(ModulatorPresets, MoveWhatTheyAreRoutedTo)
+{
+    Listener listener{FACTORY_DATA};
+    OvrinStorage& storage = listener.synth->storage;
+    const auto patches = storage.patch_list();
+    const auto init = std::ranges::find(patches->entries, "Init", &PatchListEntry::name);
+    ASSERT_NE(init, patches->entries.end());
+    const auto play_with = [&](const std::filesystem::path& preset) {
+        listener.choose(int(init - patches->entries.begin()));
+        if (!preset.empty()) {
+            EXPECT_TRUE(ModulatorPresetLibrary::loadPresetFile(preset, storage, 0, 0));
+        }
+        const Parameter& pitch = storage.get_patch().scene[0].pitch;
+        listener.synth->modulation.set_modulation_depth01(pitch.id, ms_lfo1, preset.empty() ? 0.5f : 0.6f);
+        return listener.play({{57, 100}}, 2., 0.);
+    };
+
+    const Stereo still = play_with({});
+    int presets = 0;
+    for (const auto& category : ModulatorPresetLibrary::scanPresetFolders(storage))
+        for (const auto& preset : category.presets) {
+            ++presets;
+            const Stereo heard = play_with(preset.path);
+            double difference = 0.;
+            for (std::size_t i = 0; i < still.size(); ++i)
+                difference += std::pow(heard.left[i] - still.left[i], 2.) / double(still.size());
+            EXPECT_GT(decibels(difference), -30.) << category.path << ": " << preset.name;
+        }
+    EXPECT_GE(presets, 24);
 }

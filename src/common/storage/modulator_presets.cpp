@@ -76,24 +76,6 @@ void write_parameter(const Parameter& parameter, TiXmlElement& element)
     xml::set_int(element, "deactivated", parameter.deactivated);
 }
 
-std::string text_of(const OvrinStorage& storage, int scene, int index)
-{
-    const OvrinPatch& patch = storage.get_patch();
-    const LFOStorage& lfo = patch.scene[scene].lfo[index];
-    TiXmlDocument document;
-    TiXmlElement& root = xml::add_child(document, "lfo");
-    xml::set_int(root, "shape", lfo.shape.value.i);
-    TiXmlElement& parameters = xml::add_child(root, "params");
-    for (const auto& [name, parameter] : rows)
-        write_parameter(lfo.*parameter, xml::add_child(parameters, name));
-    if (lfo.shape.value.i == ls_mseg)
-        OvrinPatch::mseg_to_xml(patch.msegs[scene][index], xml::add_child(root, "mseg"));
-    if (lfo.shape.value.i == ls_step_sequencer)
-        OvrinPatch::step_sequence_to_xml(patch.stepsequences[scene][index], xml::add_child(root, "sequence"),
-                                         true);
-    return xml::print(document);
-}
-
 void write_preset(const fs::path& file, const std::string& text, const OvrinStorage& storage)
 {
     std::error_code why;
@@ -217,6 +199,23 @@ bool ModulatorPresetLibrary::loadPresetFile(const fs::path& file, OvrinStorage& 
     return true;
 }
 
+std::string ModulatorPresetLibrary::text_of(const OvrinPatch& patch, int scene, int index)
+{
+    const LFOStorage& lfo = patch.scene[scene].lfo[index];
+    TiXmlDocument document;
+    TiXmlElement& root = xml::add_child(document, "lfo");
+    xml::set_int(root, "shape", lfo.shape.value.i);
+    TiXmlElement& parameters = xml::add_child(root, "params");
+    for (const auto& [name, parameter] : rows)
+        write_parameter(lfo.*parameter, xml::add_child(parameters, name));
+    if (lfo.shape.value.i == ls_mseg)
+        OvrinPatch::mseg_to_xml(patch.msegs[scene][index], xml::add_child(root, "mseg"));
+    if (lfo.shape.value.i == ls_step_sequencer)
+        OvrinPatch::step_sequence_to_xml(patch.stepsequences[scene][index], xml::add_child(root, "sequence"),
+                                         true);
+    return xml::print(document);
+}
+
 void ModulatorPresetLibrary::savePresetFile(const std::string& name, OvrinStorage& storage, int scene,
                                             int index)
 {
@@ -224,7 +223,7 @@ void ModulatorPresetLibrary::savePresetFile(const std::string& name, OvrinStorag
     const auto file = file_in_folder(user_folder(storage) / kind_of(shape), name, extension);
     if (!file) return storage.messages.show_error("This can't be the name of a file: " + name, message_title);
 
-    const std::string text = text_of(storage, scene, index);
+    const std::string text = text_of(storage.get_patch(), scene, index);
     std::error_code ignored;
     if (!fs::exists(*file, ignored)) return write_preset(*file, text, storage);
     storage.messages.ask("The preset '" + name + "' already exists. Are you sure you want to overwrite it?",

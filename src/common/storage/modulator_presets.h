@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+class OvrinPatch;
 class OvrinStorage;
 
 struct ModulatorPreset
@@ -34,6 +35,8 @@ void clearScanCache();
 
 // Tells the user why it can't be used, and leaves the LFO as it was.
 bool loadPresetFile(const std::filesystem::path&, OvrinStorage&, int scene, int lfo);
+
+std::string text_of(const OvrinPatch&, int scene, int lfo); // as such a file has it
 
 // Under a name that the user typed. Asks before it replaces another one.
 void savePresetFile(const std::string& name, OvrinStorage&, int scene, int lfo);

@@ -33,25 +33,18 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     folder.write("Modulator Presets/Envelope/Long/Tide.modpreset", "");
 
     Menu menu = lfoPresetsMenu(editor);
-    EXPECT_EQ(texts(menu), R"([?] LFO Presets
--
-Save envelope as...
--
-Envelope
-  Long
-    Tide
-  -
-  Bow & Arrow
--
-Rescan presets
-)");
+    EXPECT_THAT(
+        texts(menu),
+        AllOf(StartsWith("[?] LFO Presets\n-\nSave envelope as...\n-\nEnvelope\n  Long\n    Tide\n  -\n"),
+              HasSubstr("\n  Bow & Arrow\n"), EndsWith("\n-\nRescan presets\n")));
 
     // It goes to the LFO that was on show, and the host hears of it.
     lfos[0].shape.value.i = ls_sine;
     lfos[0].attack.value.f = 0.f;
     editor.selectModulator(ms_lfo1 + 1);
     synth.take_patch_change();
-    std::next(menu.entries.begin(), 4)->entries.back().action();
+    const auto& envelopes = std::next(menu.entries.begin(), 4)->entries;
+    std::ranges::find(envelopes, "Bow & Arrow", &Menu::text)->action();
     EXPECT_EQ(lfos[0].shape.value.i, ls_envelope);
     EXPECT_EQ(lfos[0].attack.value.f, 1.5f);
     EXPECT_TRUE(synth.take_patch_change());
