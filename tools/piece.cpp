@@ -9,6 +9,7 @@ std::span<const Part> parts()
 {
     static const std::vector<Part> parts = {
         {"Effects/Four Bars Up", -2., 0., {{1, 1, "D2:64"}}},
+        {"Effects/Moor Wind", -12., -0.2, {{1, 1, "A4:56"}}},
         {"Plucks/Nylon Moon",
          -3.,
          -0.2,
@@ -34,6 +35,13 @@ std::span<const Part> parts()
          0.25,
          {{5, 2, "D4:16 A#3:16"}, {7, 1, "F4:16 C4:16"}, {9, 1, "D4:16 A#3:16 G3:16 A3:16"}},
          {{5., 12.9, 0, 110}}},
+        {"Plucks/Kitchen Kalimba",
+         -5.,
+         -0.35,
+         {{5, 1, "-:4 A5:2? F5:2 D5:4 C5:4"},
+          {6, 1, "-:4 A5:2? F5:2 D5:4 A#4:4"},
+          {7, 1, "-:4 G5:2? F5:2 C5:4 A4:4"},
+          {8, 1, "-:4 G5:2? E5:2 C5:8"}}},
         {"Basses/Velvet Ladder",
          3.,
          0.,
@@ -65,6 +73,10 @@ std::span<const Part> parts()
           {12, 1, "G4:4 A4:4 C#5:4! E5:4!"},
           {13, 1, "D5:12!"}},
          {{9.2, 9.4, 0, 50}, {13., 13.3, 30, 90}}},
+        {"Leads/Rooftop Saws",
+         -6.,
+         0.,
+         {{11, 1, "A#3+D4+G4:14 -:2"}, {12, 1, "A3+E4+A4:14! -:2"}, {13, 1, "D4+A4+D5:12!"}}},
         {"Percussion/Pocket Kit",
          3.,
          0.,
@@ -78,6 +90,7 @@ std::span<const Part> parts()
          {{5, 8, "C6:1! C6:1? G5:1 C6:1? C6:1! C6:1? C5:2 C6:1! C6:1? G5:1 C6:1? C6:1! C6:1? C5:2"},
           {13, 1, "C3:8!"}}},
         {"Percussion/Mountain Drum", -1., 0., {{5, 1, "D2:8!"}, {9, 1, "D2:8!"}, {13, 1, "D2:8!"}}},
+        {"Effects/Vault Door", -3., 0., {{13, 1, "D2:16!"}}},
     };
     return parts;
 }
