@@ -62,6 +62,12 @@ bool EffectRack::take_position(const Parameter& parameter, float position)
     return control >= 0 && control < n_fx_params && slots[slot].take_position(control, position);
 }
 
+bool EffectRack::replaces_value(const Parameter& parameter) const
+{
+    return parameter.control_group == ControlGroup::effect &&
+           slots[parameter.control_group_entry].has_request();
+}
+
 bool EffectRack::has_requests() const
 {
     return std::any_of(slots.begin(), slots.end(), [](const EffectSlot& slot) { return slot.has_request(); });

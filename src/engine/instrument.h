@@ -63,6 +63,8 @@ public:
     virtual void pitch_bend(int channel, int value) = 0; // -8192..8191
     virtual void all_notes_off() = 0;
     virtual void automate_parameter(int synth_id, float normalised) = 0;
+    // Others get their meaning from it, like those of an effect from its type: automate it before them.
+    virtual bool gives_meaning(int synth_id) const = 0;
 
     // ---- Parameters, from any other thread of the host
     struct ParameterMeta

@@ -71,8 +71,20 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised)
     }
     catch_up();
     const std::lock_guard lock(storage.engine_mutex);
-    if (is_parameter(id) && storage.get_patch().param_ptr[id]->get_value_normalized() == normalised) return;
+    if (is_parameter(id)) {
+        const Parameter& parameter = *storage.get_patch().param_ptr[id];
+        if (parameter.get_value_normalized() == normalised && !effects.replaces_value(parameter)) return;
+    }
     change_parameter(id, normalised, true, false);
+}
+
+bool OvrinSynthesizer::gives_meaning(int id) const
+{
+    if (!is_parameter(id)) return false;
+    const std::span<const FxStorage> slots = storage.get_patch().fx;
+    const int type = first_values[id].control_type;
+    return type == ct_fx_type || type == ct_filter_type || // and what may choose one of many effects:
+           std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
 }
 
 // Writes values and leaves requests, so that any thread may do it at any time.

@@ -67,6 +67,7 @@ public:
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
     void automate_parameter(int synth_id, float normalised) override;
+    bool gives_meaning(int synth_id) const override;
     void set_controller_smoothing_mode(int mode);
 
     // ---- Parameters (parameters.cpp)

@@ -67,28 +67,40 @@ void HostEvents::dispatchEvent(const Event& event)
     }
 }
 
+// Hosts send them in any order. The value at the end of the call is the one that counts, from its first block
+// on.
+void HostEvents::setParameters()
+{
+    const int32 count = changes->getParameterCount();
+    for (const bool givesMeaning : {true, false})
+        for (int32 i = 0; i < count; ++i) {
+            IParamValueQueue* queue = changes->getParameterData(i);
+            if (!queue || isMidiParam(queue->getParameterId())) continue;
+            const int id = int(queue->getParameterId());
+            if (instrument.gives_meaning(id) != givesMeaning) continue;
+            int32 offset = 0;
+            ParamValue value = 0.;
+            const int32 points = queue->getPointCount();
+            if (points > 0 && queue->getPoint(points - 1, offset, value) == kResultOk && !std::isnan(value))
+                instrument.automate_parameter(id, float(value));
+        }
+}
+
 void HostEvents::dispatchParameterChanges(int32 limit)
 {
+    if (!std::exchange(parametersAreSet, true)) setParameters();
     const int32 count = changes->getParameterCount();
     for (int32 i = 0; i < count; ++i) {
         IParamValueQueue* queue = changes->getParameterData(i);
-        if (!queue) continue;
-        const ParamID id = queue->getParameterId();
+        if (!queue || !isMidiParam(queue->getParameterId())) continue;
         const int32 points = queue->getPointCount();
         int32 offset = 0;
         ParamValue value = 0.;
-        if (isMidiParam(id)) {
-            for (int32 point = 0; point < points; ++point)
-                if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= handedOver &&
-                    withinCall(offset) < limit)
-                    dispatchController(int(id), value);
-        }
-        // The value at the end of the call is the one that counts, from its first block on.
-        else if (!parametersAreSet && points > 0 && queue->getPoint(points - 1, offset, value) == kResultOk &&
-                 !std::isnan(value))
-            instrument.automate_parameter(int(id), float(value));
+        for (int32 point = 0; point < points; ++point)
+            if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= handedOver &&
+                withinCall(offset) < limit)
+                dispatchController(int(queue->getParameterId()), value);
     }
-    parametersAreSet = true;
     handedOver = limit;
 }
 

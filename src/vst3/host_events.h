@@ -23,6 +23,7 @@ public:
 private:
     void dispatchEvents(int32 limit);
     void dispatchEvent(const Event&);
+    void setParameters();
     void dispatchParameterChanges(int32 limit);
     void dispatchController(int id, ParamValue);
     int32 withinCall(int32 offset) const;

@@ -43,6 +43,7 @@ TEST(Strandel, TurnsItsParametersIntoTheMembersControls)
     EXPECT_EQ(float(boost.value.f), 0.5f);
     EXPECT_FALSE(boost.set_value_from_text("loud"));
     EXPECT_EQ(player.slot.p[5].control_type, ct_none);
+    EXPECT_EQ(player.slot.p[5].get_label(), "Param 4");
     EXPECT_TRUE(boost.modulatable);
     EXPECT_FALSE(mode.modulatable);
     EXPECT_FALSE(player.slot.p[0].can_deactivate());

@@ -130,6 +130,29 @@ TEST_F(EffectSlots, TakeValuesThatComeWithTheirType)
     expect(a1, fxt_reverb2, 0.25f, 0.f);
 }
 
+// Also where the effect before had the same value, and when the host comes back to what still plays.
+TEST_F(EffectSlots, TakeWhatTheHostWantsLast)
+{
+    choose(a1, fxt_strandel);
+    const FxStorage& slot = player.patch.fx[a1];
+    const auto automate = [&](const Parameter& parameter, float position) {
+        player.synth.automate_parameter(parameter.id, position);
+    };
+    const float vorrel = slot.p[0].get_value_normalized(),
+                umbrith = 0.005f + 0.99f * 6.f / float(slot.p[0].max_value.i);
+    automate(slot.p[0], umbrith);
+    automate(slot.p[1], slot.p[1].get_value_normalized());
+    settle();
+    EXPECT_EQ(slot.p[0].get_display_text(), "Umbrith");
+    EXPECT_EQ(slot.p[1].get_value_normalized(), 0.f);
+    EXPECT_EQ(slot.p[5].get_display_text(), "100.00 %");
+
+    automate(slot.p[0], vorrel);
+    automate(slot.p[0], umbrith);
+    settle();
+    EXPECT_EQ(slot.p[0].get_display_text(), "Umbrith");
+}
+
 TEST_F(EffectSlots, ChangeWithoutMemoryCallsOnTheAudioThread)
 {
     for (int type = fxt_off; type < n_fx_types; ++type) {

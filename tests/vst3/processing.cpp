@@ -174,6 +174,14 @@ TEST_F(FrontEnd, AutomationTakesItsLastValueAtOnce)
     EXPECT_EQ(engine->take_notes(), "set 5 0.75; block; block");
 }
 
+TEST_F(FrontEnd, WhatGivesOthersTheirMeaningIsAutomatedFirst)
+{
+    Call call(0);
+    for (const ParamID id : {5, 7, 20483}) call.changes.add(id, 0, 0.25);
+    processor.process(call.data);
+    EXPECT_EQ(engine->take_notes(), "set 7 0.25; set 5 0.25; set 20483 0.25");
+}
+
 TEST_F(FrontEnd, TheSideChainIsHeardOneBlockLater)
 {
     std::vector<float> sent(100);

@@ -159,6 +159,7 @@ bool EffectSlot::take_position(int control, float position)
         if (member != present_member()) ask({.type = type, .member = member});
         return true;
     }
+    if (wanted.positions[0] == position) return true; // again, from a host that repeats what it plays
     Request request{.type = type, .positions = wanted.positions};
     request.positions[0] = position; // whose meaning comes with the type
     ask(request);

@@ -64,6 +64,10 @@ std::vector<std::vector<SDFxParamFormatter>> formatters = [] {
     return all;
 }();
 
+// Of the controls that a member doesn't have, in its own count.
+constexpr const char* spare_labels[] = {"Param 0", "Param 1", "Param 2", "Param 3", "Param 4", "Param 5",
+                                        "Param 6", "Param 7", "Param 8", "Param 9", "Param 10"};
+
 void declare_controls(std::span<Parameter> parameters)
 {
     Parameter& selector = parameters[0];
@@ -72,6 +76,7 @@ void declare_controls(std::span<Parameter> parameters)
     selector.modulatable = false;
     selector.set_user_data(&selector_mapper);
 
+    for (std::size_t i = 0; i < std::size(spare_labels); ++i) parameters[i + 1].set_label(spare_labels[i]);
     const DataSheet* sheet = sheet_of(id);
     for (int i = 0; sheet && i < sheet->parameter_count(); ++i) {
         const Control& control = sheet->controls[i];
