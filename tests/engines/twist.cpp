@@ -52,6 +52,7 @@ TEST(Twist, EnginesSoundAlikeAtEveryRate)
         Sound sound;
         int note; // of the partial that is looked at
         Heard heard;
+        bool is_struck = false;
     } cases[] = {
         {{"square and saw", ot_twist, {{engine, 0}, {timbre, -1.f}}}, 69, {4.61, 0.2127, 0.1941, 2392}},
         {{"pair in sync", ot_twist, {{engine, 0}, {harmonics, 1.f}, {timbre, -1.f}, {second, 1.f}}},
@@ -79,14 +80,53 @@ TEST(Twist, EnginesSoundAlikeAtEveryRate)
         {{"its root", ot_twist, {{engine, 6}, {harmonics, -1.f}, {timbre, -0.2f}, {second, 1.f}}},
          69,
          {1.15, 0.7646, 0.5954, 1620}},
+        {{"grains", ot_twist, {{engine, 8}, {harmonics, -1.f}, {morph, 1.f}}},
+         69,
+         {4.61, 0.5287, 0.4765, 1988}},
+        {{"their sines", ot_twist, {{engine, 8}, {harmonics, -1.f}, {morph, 1.f}, {second, 1.f}}},
+         69,
+         {4.61, 0.9644, 0.6818, 443}},
+        {{"filtered noise", ot_twist, {{engine, 9}, {morph, 0.8f}}}, 69, {1.62, 0.4780, 0.3483, 443}},
+        {{"two resonances", ot_twist, {{engine, 9}, {morph, 0.8f}, {second, 1.f}}},
+         69,
+         {2.99, 0.5052, 0.3973, 444}},
+        {{"particles", ot_twist, {{engine, 10}, {harmonics, -1.f}, {timbre, 1.f}, {morph, 0.8f}}},
+         69,
+         {1.16, 0.6345, 0.4202, 442}},
+        {{"bare clicks", ot_twist, {{engine, 10}, {timbre, 1.f}, {second, 1.f}}},
+         69,
+         {4.94, 0.0054, 0.1951, 12136}},
+        {{"string", ot_twist, {{engine, 11}, {harmonics, -0.5f}}}, 69, {-7.29, 0.0157, 0.0742, 598}, true},
+        {{"string in dust", ot_twist, {{engine, 11}, {timbre, 0.6f}}}, 69, {0.80, 0.2328, 0.3251, 2142}},
+        {{"body", ot_twist, {{engine, 12}, {harmonics, -0.46f}}}, 69, {4.60, 0.0178, 0.1138, 2600}, true},
+        {{"body in dust", ot_twist, {{engine, 12}, {harmonics, -0.46f}}}, 69, {5.54, 0.1032, 0.3440, 2676}},
+        {{"bass drum", ot_twist, {{engine, 13}, {harmonics, -1.f}}}, 69, {4.66, 0.0298, 0.0625, 521}, true},
+        {{"synthetic bass drum", ot_twist, {{engine, 13}, {second, 1.f}}},
+         69,
+         {4.72, 0.0144, 0.1298, 822},
+         true},
+        {{"bass drum that is held", ot_twist, {{engine, 13}, {harmonics, -1.f}}},
+         69,
+         {4.61, 0.3413, 0.2414, 442}},
+        {{"snare drum", ot_twist, {{engine, 14}}}, 69, {4.59, 0.0169, 0.0902, 7302}, true},
+        {{"synthetic snare drum", ot_twist, {{engine, 14}, {second, 1.f}}},
+         69,
+         {2.31, 0.0120, 0.0801, 9024},
+         true},
+        {{"snare drum that is held", ot_twist, {{engine, 14}}}, 69, {4.62, 0.0699, 0.0919, 5862}},
+        {{"hi-hat", ot_twist, {{engine, 15}, {harmonics, -1.f}}}, 81, {4.55, 0.0005, 0.0864, 3700}, true},
+        {{"other hi-hat", ot_twist, {{engine, 15}, {second, 1.f}}}, 69, {0., 0., 0.0431, 5924}, true},
     };
     for (const auto& c : cases)
         for (const double rate : {88200., 96000., 192000.}) {
             OscillatorPlayer player(c.sound);
+            player.slot.p[lpg_response].deactivated = !c.is_struck;
             const Heard heard = listen(play(player, 69.f, rate, 0.5), frequency_of(c.note), rate);
             const std::string what = std::string(c.sound.name) + " at " + std::to_string(int(rate / 2.));
-            EXPECT_NEAR(heard.cents, c.heard.cents, 0.1) << what;
-            EXPECT_NEAR(heard.amplitude, c.heard.amplitude, 0.01 * c.heard.amplitude) << what;
+            if (c.heard.amplitude > 0.) {
+                EXPECT_NEAR(heard.cents, c.heard.cents, 0.1) << what;
+            }
+            EXPECT_NEAR(heard.amplitude, c.heard.amplitude, 1e-4 + 0.01 * c.heard.amplitude) << what;
             EXPECT_NEAR(heard.level, c.heard.level, 0.01 * c.heard.level) << what;
             EXPECT_NEAR(heard.brightness, c.heard.brightness, 0.02 * c.heard.brightness) << what;
         }

@@ -40,6 +40,15 @@ public:
     }
     float next_float() { return float(next_word() >> 8) / 16777216.f; } // 0 up to, never, 1
     std::int16_t next_sample() { return std::int16_t(next_word() >> 16); }
+    void next_floats(float* out, int count) // faster than one by one
+    {
+        std::uint32_t word = state.load(std::memory_order_relaxed);
+        for (int i = 0; i < count; ++i) {
+            word = word * 1664525u + 1013904223u;
+            out[i] = float(word >> 8) / 16777216.f;
+        }
+        state.store(word, std::memory_order_relaxed);
+    }
     void seed(std::uint32_t word) { state.store(word, std::memory_order_relaxed); }
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/base/random.h"
 #include "common/dsp/approximations.h"
 #include "common/dsp/macro/filters.h"
 #include "common/dsp/macro/maths.h"
@@ -17,6 +18,14 @@ inline constexpr float sample_rate = 48000.f; // of all engines, whatever the ho
 inline float note_to_frequency(float note)
 {
     return 0.00028722224f * semitones_to_ratio(std::min(std::max(-128.f, note - 9.f), 127.f));
+}
+
+// Each from 0 up to, never, 1.
+inline f4 four_random(SharedRandom& random)
+{
+    alignas(16) float lanes[4];
+    random.next_floats(lanes, 4);
+    return f4::load(lanes);
 }
 
 // Takes a value from where the last call left it to a new target, one step for each sample. T: float or f4.
@@ -91,4 +100,22 @@ template <class T> struct BandLimited
     }
 };
 using SampleWithEdges = BandLimited<float>;
+
+// Four sawtooths from -1 up to 1.
+struct Sawtooths
+{
+    f4 phases = 0.f, next_samples = 0.f;
+
+    f4 next(f4 step)
+    {
+        BandLimited<f4> sample{0.f, next_samples};
+        sample.advance();
+        phases += step;
+        const f4 end = (phases >= 1.f) & f4(1.f);
+        phases -= end;
+        sample.step(-end, phases / step);
+        next_samples = sample.next + phases;
+        return 2.f * sample.now - 1.f;
+    }
+};
 }

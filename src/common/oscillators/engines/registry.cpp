@@ -1,9 +1,17 @@
 #include "common/oscillators/engines/registry.h"
 
 #include "common/oscillators/engines/additive_engine.h"
+#include "common/oscillators/engines/bass_drum_engine.h"
 #include "common/oscillators/engines/chord_engine.h"
 #include "common/oscillators/engines/fm_engine.h"
 #include "common/oscillators/engines/grain_engine.h"
+#include "common/oscillators/engines/hi_hat_engine.h"
+#include "common/oscillators/engines/modal_engine.h"
+#include "common/oscillators/engines/noise_engine.h"
+#include "common/oscillators/engines/particle_engine.h"
+#include "common/oscillators/engines/snare_drum_engine.h"
+#include "common/oscillators/engines/string_engine.h"
+#include "common/oscillators/engines/swarm_engine.h"
 #include "common/oscillators/engines/virtual_analog_engine.h"
 #include "common/oscillators/engines/waveshaping_engine.h"
 #include "common/oscillators/engines/wavetable_engine.h"
@@ -54,18 +62,18 @@ constexpr EngineType engine_types[engine_count] = {
     {create<SilentEngine>, -0.7f, 0.8f},
 
     // Noise
-    {create<SilentEngine>, -3.f, 1.f},  // swarm
-    {create<SilentEngine>, -1.f, -1.f}, // noise
-    {create<SilentEngine>, -2.f, 1.f},  // particles
+    {create<SwarmEngine>, -3.f, 1.f},
+    {create<NoiseEngine>, -1.f, -1.f},
+    {create<ParticleEngine>, -2.f, 1.f},
 
     // Strings and bodies
-    {create<SilentEngine>, -1.f, 0.8f, true}, // string
-    {create<SilentEngine>, -1.f, 0.8f, true}, // modal
+    {create<StringEngine>, -1.f, 0.8f, true},
+    {create<ModalEngine>, -1.f, 0.8f, true},
 
     // Drums
-    {create<SilentEngine>, 0.8f, 0.8f, true}, // bass drum
-    {create<SilentEngine>, 0.8f, 0.8f, true}, // snare drum
-    {create<SilentEngine>, 0.8f, 0.8f, true}, // hi-hat
+    {create<BassDrumEngine>, 0.8f, 0.8f, true},
+    {create<SnareDrumEngine>, 0.8f, 0.8f, true},
+    {create<HiHatEngine>, 0.8f, 0.8f, true},
 };
 }
 
