@@ -12,6 +12,12 @@ static std::string midiTitle(int id)
            std::to_string(midiChannel(id) + 1);
 }
 
+// Where a controller rests. A host that writes back what it read must not bend the notes.
+static double midiRest(int id)
+{
+    return midiController(id) == kPitchBend ? 0.5 : 0.;
+}
+
 int32 PLUGIN_API OvrinVst3Processor::getParameterCount()
 {
     return midiParamEnd;
@@ -27,7 +33,7 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
     if (isMidiParam(info.id)) {
         writeText(midiTitle(id), info.title);
         writeText(midiTitle(id), info.shortTitle);
-        info.defaultNormalizedValue = midiController(id) == kPitchBend ? 0.5 : 0.;
+        info.defaultNormalizedValue = midiRest(id);
     }
     else {
         writeText(synthesizer->get_parameter_name(id), info.title);
@@ -74,7 +80,8 @@ ParamValue PLUGIN_API OvrinVst3Processor::plainParamToNormalized(ParamID id, Par
 
 ParamValue PLUGIN_API OvrinVst3Processor::getParamNormalized(ParamID id)
 {
-    return synthesizer ? synthesizer->get_parameter01(int(id)) : 0.;
+    if (!synthesizer) return 0.;
+    return isMidiParam(id) ? midiRest(int(id)) : synthesizer->get_parameter01(int(id));
 }
 
 tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue value)

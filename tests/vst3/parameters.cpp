@@ -75,6 +75,7 @@ TEST_F(FrontEnd, MidiControllersAreMappedToParameters)
     ParamID id = 0;
     EXPECT_EQ(processor.getMidiControllerAssignment(0, 15, 129, id), kResultOk);
     EXPECT_EQ(id, 2743u);
+    EXPECT_EQ(processor.getParamNormalized(id), 0.5) << "no bend";
     for (const auto& [channel, controller] : {std::pair{0, 130}, {0, -1}, {16, 1}, {-1, 1}})
         EXPECT_EQ(processor.getMidiControllerAssignment(0, int16(channel), CtrlNumber(controller), id),
                   kResultFalse);
