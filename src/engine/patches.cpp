@@ -243,6 +243,7 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
         if (loaded) {
             set_current_file(file_of_name());
             load_from_daw_extra_state();
+            centre_channels();
         }
     }
     if (loaded) restore_project_tuning();

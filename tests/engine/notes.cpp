@@ -374,24 +374,31 @@ TEST(Notes, TheSceneThatPlaysMovesTheGlobalParameters)
     EXPECT_LT(player.level(), 0.1f * level);
 }
 
-TEST(Notes, ChannelsAreCentredWhenMpeEnds)
+TEST(Notes, ChannelsAreCentredWhenMpeEndsAndWithAProject)
 {
     const auto set_mpe = [](Player& player, int channels) {
         for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, channels}})
             player.synth.channel_controller(0, controller, value);
     };
-    for (const bool loads : {false, true}) {
+    enum End
+    {
+        by_controller,
+        project_without,
+        project_with
+    };
+    for (const End end : {by_controller, project_without, project_with}) {
         Player player;
-        const std::vector<std::byte> project = player.synth.save_state(); // without MPE
+        if (end == project_with) set_mpe(player, 15);
+        const std::vector<std::byte> project = player.synth.save_state();
         set_mpe(player, 15);
         player.synth.pitch_bend(3, 4096);
         player.synth.channel_controller(3, 10, 0);
-        if (loads)
-            player.synth.load_state(project);
-        else
+        if (end == by_controller)
             set_mpe(player, 0);
+        else
+            player.synth.load_state(project);
         player.synth.play_note(3, 60, 100, 0.f);
-        EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+        EXPECT_NEAR(player.key_now(), 60.f, 0.01f) << end;
         EXPECT_NEAR(Player::level({std::begin(player.synth.output[0]), std::end(player.synth.output[0])}),
                     Player::level({std::begin(player.synth.output[1]), std::end(player.synth.output[1])}),
                     1e-4f);
