@@ -247,6 +247,7 @@ void OvrinSynthesizer::apply_queued_oscillator_changes()
             if (type >= 0) {
                 if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
                 osc.type.value.i = type;
+                for (Parameter& parameter : osc.p) parameter.reset_option_flags();
                 patch.refresh_control_types(&osc);
                 patch.setup_changed = true;
                 editor.refresh_editor = true;

@@ -168,10 +168,7 @@ TEST(EffectGains, StartAtTheirSettings)
     {
         int type, gain;
         float decibels;
-    } cases[] = {{fxt_eq, 9, -24.f},
-                 {fxt_graphic_eq, 11, -24.f},
-
-                 {fxt_distortion, 4, 12.f}};
+    } cases[] = {{fxt_eq, 9, -24.f}, {fxt_graphic_eq, 11, -24.f}, {fxt_distortion, 4, 12.f}};
     for (const auto& c : cases) {
         const auto tone = [](int, std::size_t i) {
             return 0.1 * std::sin(2. * std::numbers::pi * double(i) / 320.);

@@ -56,6 +56,24 @@ TEST(Parameters, ChangesBringTheirConsequences)
     EXPECT_EQ(scene.osc[0].p[1].get_label(), "Ratio");
 }
 
+TEST(Parameters, ANewTypeOfOscillatorHasItsOwnSwitches)
+{
+    Player player;
+    OscillatorStorage& osc = player.patch.scene[0].osc[0];
+    player.set(osc.type, ot_string);
+    for (Parameter& parameter : osc.p) {
+        parameter.extend_range = parameter.absolute = true;
+        parameter.deactivated = !parameter.deactivated;
+    }
+    for (const OscillatorStorage* changed : {&osc, &player.patch.scene[0].osc[1]})
+        player.set(changed->type, ot_window);
+    for (int k = 0; k < n_osc_params; ++k) {
+        const Parameter &changed = osc.p[k], &fresh = player.patch.scene[0].osc[1].p[k];
+        EXPECT_FALSE(changed.extend_range || changed.absolute) << changed.get_label();
+        EXPECT_EQ(changed.deactivated, fresh.deactivated) << changed.get_label();
+    }
+}
+
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
 {
     Player player;
