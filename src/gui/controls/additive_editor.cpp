@@ -100,7 +100,7 @@ void AliasAdditive::mouseDown(const juce::MouseEvent& event)
 {
     if (event.mods.isRightButtonDown()) return open_menu(event.getPosition());
     is_dragged = true;
-    editor.holdInfoWindow(true);
+    editor.holdControl(true);
     cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
     set_harmonic(event);
 }
@@ -125,7 +125,7 @@ void AliasAdditive::mouseUp(const juce::MouseEvent& event)
 {
     if (!std::exchange(is_dragged, false)) return;
     cursor.release(event, getLocalBounds().toFloat().getConstrainedPoint(event.position));
-    editor.holdInfoWindow(false);
+    editor.holdControl(false);
     editor.projectChanged();
 }
 

@@ -29,8 +29,8 @@ public:
     // changed.
     virtual void projectChanged() = 0;
 
-    // ---- The window that shows the value under the mouse: it stays while a control is held.
-    virtual void holdInfoWindow(bool held) = 0;
+    // ---- While the mouse holds a control, the window with its value stays, and no controls are made anew.
+    virtual void holdControl(bool held) = 0;
 
     // ---- Modulation
     virtual void highlightModSourcesOfParameter(int parameter) = 0;

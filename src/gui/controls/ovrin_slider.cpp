@@ -105,7 +105,7 @@ void COvrinSlider::mouseDown(const juce::MouseEvent& event)
     was_dragged = false;
     is_snapping = event.mods.isCtrlDown();
     position = before = edited();
-    editor.holdInfoWindow(true);
+    editor.holdControl(true);
     if (beginEdit()) changeEdited(before);
 }
 
@@ -136,7 +136,7 @@ void COvrinSlider::mouseUp(const juce::MouseEvent& event)
         on_handle = handle_at(modulation.is_edited ? value + modulation.depth : shown).getPosition() +
                     (is_horizontal() ? juce::Point(11.f, 8.f) : juce::Point(9.f, 11.f));
     cursor.release(event, on_handle);
-    editor.holdInfoWindow(false);
+    editor.holdControl(false);
     endEdit();
 }
 

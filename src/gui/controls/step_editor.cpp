@@ -120,7 +120,7 @@ void StepEditor::mouseDown(const juce::MouseEvent& event)
         drag = Drag::loop_start;
     else if (loop_handle(true).contains(at))
         drag = Drag::loop_end;
-    if (drag != Drag::none) editor.holdInfoWindow(true);
+    if (drag != Drag::none) editor.holdControl(true);
 }
 
 void StepEditor::mouseDrag(const juce::MouseEvent& event)
@@ -156,7 +156,7 @@ void StepEditor::mouseUp(const juce::MouseEvent& event)
     if (done == Drag::triggers) finish_triggers();
     if (done == Drag::line || done == Drag::steps) cursor.release(event, drag_end);
     repaint();
-    editor.holdInfoWindow(false);
+    editor.holdControl(false);
     editor.projectChanged();
 }
 

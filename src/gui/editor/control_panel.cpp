@@ -385,6 +385,7 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
     const bool is_on_grid = parameter.id == editor.synth.storage.get_patch().fx_disable.id ||
                             parameter.control_type == ct_fx_bypass || parameter.control_type == ct_fx_type;
     if (is_on_grid && fx_grid) fx_grid->repaint();
+    if (parameter.change_redraws_frame()) repaint(); // it renames those beside it
     switch (parameter.control_type) {
     case ct_fm_routing:
         enable(scene.fm_depth, scene.fm_switch.value.i != 0);

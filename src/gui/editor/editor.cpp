@@ -72,10 +72,10 @@ void OvrinGUIEditor::restoreViewState()
     if (state.editor.instanceZoomFactor > 0)
         zoom_factor = float(std::clamp(state.editor.instanceZoomFactor, limits.minimumZoom, 500));
 
-    const auto modes = view.mseg_time_edit_mode;
+    const auto before = view;
     view = state.editor;
     if (!state.editor.mseg_state_populated)
-        std::copy_n(&modes[0][0], n_scenes * n_lfos, &view.mseg_time_edit_mode[0][0]);
+        std::copy_n(&before.mseg_time_edit_mode[0][0], n_scenes * n_lfos, &view.mseg_time_edit_mode[0][0]);
     for (auto& scene_modes : view.mseg_time_edit_mode)
         for (int& mode : scene_modes) mode = std::clamp(mode, 0, 2);
     view.current_fx = std::clamp(view.current_fx, 0, n_fx_slots - 1);

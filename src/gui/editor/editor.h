@@ -106,7 +106,7 @@ public:
     void endEdit(int parameter) override;
     std::string parameterText(int parameter) const override;
     void projectChanged() override;
-    void holdInfoWindow(bool held) override;
+    void holdControl(bool held) override;
     void highlightModSourcesOfParameter(int parameter) override;
     void clearModSourceHighlights() override;
     void refreshModulationDisplay() override;

@@ -97,7 +97,7 @@ void OvrinGUIEditor::projectChanged()
     host->projectChanged();
 }
 
-void OvrinGUIEditor::holdInfoWindow(bool held)
+void OvrinGUIEditor::holdControl(bool held)
 {
     if (held) closeTypein();
     is_control_held = held;

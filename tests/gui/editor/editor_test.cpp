@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 
 using namespace testing;
 
@@ -36,6 +37,22 @@ bool is_same(const juce::Image& a, const juce::Image& b, juce::Rectangle<int> ar
             if (a.getPixelAt(x, y) != b.getPixelAt(x, y)) return false;
     return true;
 }
+
+// Notes what is to be drawn anew.
+struct Redrawn final : juce::CachedComponentImage
+{
+    juce::Rectangle<int>& area;
+    explicit Redrawn(juce::Rectangle<int>& area) : area(area) {}
+
+    void paint(juce::Graphics&) override {}
+    bool invalidateAll() override { return true; }
+    bool invalidate(const juce::Rectangle<int>& part) override
+    {
+        area = area.getUnion(part);
+        return true;
+    }
+    void releaseResources() override {}
+};
 
 struct Editor : Test
 {
@@ -112,6 +129,27 @@ TEST_F(Editor, ComesBackAsItWas)
     EXPECT_EQ(editor->view.current_fx, n_fx_slots - 1);
     EXPECT_EQ(editor->modsource(), ms_lfo1);
     EXPECT_EQ(editor->view.mseg_time_edit_mode[1][11], 0);
+
+    // Older projects don't know how nodes move.
+    editor->view.mseg_time_edit_mode[0][0] = 2;
+    saved.mseg_state_populated = false;
+    synth.editor.raw_load_applied = true;
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->view.mseg_time_edit_mode[0][0], 2);
+}
+
+// Every type asks for other controls: they wait until the mouse lets go.
+TEST_F(Editor, DragsFromOneFilterToTheNext)
+{
+    std::set<int> types;
+    mouse.press(314, 202); // the icon
+    for (float x = 321; x < 340; x += 7) {
+        mouse.drag(x, 202);
+        editor->runIdleCycle();
+        types.insert(patch.scene[0].filterunit[0].type.value.i);
+    }
+    mouse.release(335, 202);
+    EXPECT_EQ(types.size(), 3u);
 }
 
 TEST_F(Editor, RoutesASourceWithItsDepth)
@@ -288,6 +326,20 @@ TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
         picture_of(*editor);
         if (type == fxt_strandel) keep_picture(*editor, "collection");
     }
+}
+
+// The engine of a Twist names the sliders below it.
+TEST_F(Editor, DrawsOtherNamesAtOnce)
+{
+    OscillatorStorage& osc = patch.scene[0].osc[0];
+    editor->edit(osc.type.id, osc.type.value_to_normalized(ot_twist));
+    synth.apply_requests();
+    editor->runIdleCycle();
+    juce::Rectangle<int> redrawn;
+    editor->setCachedComponentImage(new Redrawn(redrawn));
+    editor->edit(osc.p[0].id, 0.5f);
+    editor->setCachedComponentImage(nullptr);
+    EXPECT_TRUE(redrawn.contains({5, 240, 140, 150})) << redrawn.toString();
 }
 
 TEST_F(Editor, MayBeOpenTwice)
