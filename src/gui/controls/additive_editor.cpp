@@ -3,6 +3,7 @@
 #include "common/oscillators/alias_waves.h"
 #include "common/storage/storage.h"
 #include "gui/controls/editor_services.h"
+#include "gui/controls/step_edits.h"
 #include "gui/window/menu.h"
 
 #include <algorithm>
@@ -99,7 +100,7 @@ template <class Edit> void AliasAdditive::change(Edit edit)
 void AliasAdditive::mouseDown(const juce::MouseEvent& event)
 {
     if (event.mods.isRightButtonDown()) return open_menu(event.getPosition());
-    is_dragged = true;
+    dragged = harmonic_at(event.position.x);
     editor.holdControl(true);
     cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
     set_harmonic(event);
@@ -107,7 +108,7 @@ void AliasAdditive::mouseDown(const juce::MouseEvent& event)
 
 void AliasAdditive::mouseDrag(const juce::MouseEvent& event)
 {
-    if (!is_dragged) return;
+    if (dragged < 0) return;
     cursor.movement(event);
     set_harmonic(event);
 }
@@ -115,15 +116,19 @@ void AliasAdditive::mouseDrag(const juce::MouseEvent& event)
 void AliasAdditive::set_harmonic(const juce::MouseEvent& event)
 {
     const bool resets = event.mods.isCtrlDown() || event.getNumberOfClicks() % 2 == 0;
-    const float value = 1.f - 2.f * event.position.y / float(getHeight());
+    const float value =
+        resets ? 0.f : std::clamp(1.f - 2.f * event.position.y / float(getHeight()), -1.f, 1.f);
+    const int before = std::exchange(dragged, harmonic_at(event.position.x));
     change([&](Harmonics values) {
-        values[harmonic_at(event.position.x)] = resets ? 0.f : std::clamp(value, -1.f, 1.f);
+        // A quick hand passes some of which the mouse doesn't tell.
+        StepEdits::draw_line(values, before, values[std::size_t(before)], dragged, value, 0);
+        values[std::size_t(dragged)] = value;
     });
 }
 
 void AliasAdditive::mouseUp(const juce::MouseEvent& event)
 {
-    if (!std::exchange(is_dragged, false)) return;
+    if (std::exchange(dragged, -1) < 0) return;
     cursor.release(event, getLocalBounds().toFloat().getConstrainedPoint(event.position));
     editor.holdControl(false);
     editor.projectChanged();

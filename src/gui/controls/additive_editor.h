@@ -38,5 +38,5 @@ private:
     const int scene, index;
     OscillatorStorage& osc;
     Ovrin::UI::CursorControlAdapter cursor;
-    bool is_dragged = false;
+    int dragged = -1; // harmonic; -1: none
 };

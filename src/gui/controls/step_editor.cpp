@@ -174,7 +174,7 @@ void StepEditor::drag_step(const juce::MouseEvent& event)
     }
     change([&] {
         if (before >= 0 && std::abs(step - before) > 1) // a quick hand: the mouse has told of no step between
-            StepEdits::draw_line(sequence, before, sequence.steps[before], step, value, dragged_grid);
+            StepEdits::draw_line(sequence.steps, before, sequence.steps[before], step, value, dragged_grid);
         sequence.steps[step] = value;
     });
 }
@@ -201,7 +201,7 @@ void StepEditor::finish_line(const juce::MouseEvent& event)
     const int from = step_at(drag_start.x), to = step_at(drag_end.x);
     if (from < 0 || to < 0 || from == to) return;
     change([&] {
-        StepEdits::draw_line(sequence, from, value_at(cell(from), drag_start.y), to,
+        StepEdits::draw_line(sequence.steps, from, value_at(cell(from), drag_start.y), to,
                              value_at(cell(to), drag_end.y), grid(event.mods));
     });
 }

@@ -44,13 +44,13 @@ void StepEdits::rotate(StepSequencerStorage& sequence, int direction)
     }
 }
 
-void StepEdits::draw_line(StepSequencerStorage& sequence, int from, float from_value, int to, float to_value,
+void StepEdits::draw_line(std::span<float> values, int from, float from_value, int to, float to_value,
                           int grid)
 {
     const int way = to - from;
     for (int i = 0; i <= std::abs(way); ++i) {
         const float share = way ? float(i) / float(std::abs(way)) : 0.f;
-        sequence.steps[from + (way < 0 ? -i : i)] =
+        values[std::size_t(from + (way < 0 ? -i : i))] =
             on_grid(from_value + (to_value - from_value) * share, grid);
     }
 }

@@ -2,6 +2,8 @@
 
 #include "common/patch/records.h"
 
+#include <span>
+
 // What can be done with a step sequence, beside setting a step.
 namespace StepEdits
 {
@@ -23,7 +25,7 @@ unsigned triggers_after_click(unsigned before, bool one_by_one);
 
 void rotate(StepSequencerStorage&, int direction); // -1: to the left
 
-// A straight line from one step to another, in either direction. With a grid above 0, values land on it.
-void draw_line(StepSequencerStorage&, int from, float from_value, int to, float to_value, int grid);
+// A straight line from one value to another, in either direction. With a grid above 0, they land on it.
+void draw_line(std::span<float> values, int from, float from_value, int to, float to_value, int grid);
 float on_grid(float value, int grid);
 }

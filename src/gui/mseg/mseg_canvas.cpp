@@ -88,6 +88,7 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
                        !event.mods.isMiddleButtonDown();
     if (draws && !(pointed && pointed->kind == EnvelopeHandle::control_point)) {
         drag = Drag::values;
+        drawn_to = at;
         return;
     }
     cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
@@ -144,9 +145,15 @@ void MSEGCanvas::drag_handle_by(juce::Point<float> movement, const juce::MouseEv
 void MSEGCanvas::draw_values(const juce::MouseEvent& event)
 {
     const EnvelopePlot place = plot();
+    const auto way = event.position - std::exchange(drawn_to, event.position);
+    const float length = std::max(way.getDistanceFromOrigin(), 1.f);
+    const float step = snap(event.mods).value;
     envelope.change([&](MSEGStorage& ms) {
-        draw_value(ms, place.time_at(event.position.x), place.value_at(event.position.y),
-                   snap(event.mods).value);
+        // Each pixel of the way: a quick hand passes nodes of which the mouse doesn't tell.
+        for (int left = int(length) - 1; left >= 0; --left) {
+            const auto at = event.position - way * (float(left) / length);
+            draw_value(ms, place.time_at(at.x), place.value_at(at.y), step);
+        }
     });
     hovered_segment = segment_at(event.position);
     has_edited = true;

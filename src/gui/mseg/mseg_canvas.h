@@ -92,6 +92,7 @@ private:
     Drag drag = Drag::none;
     EnvelopeHandle dragged{};
     juce::Point<float> view_movement; // not yet followed
+    juce::Point<float> drawn_to;      // where values are drawn
     float loop_marker_time = 0.f;     // of the dragged one: between the nodes
     bool has_edited = false;
     Ovrin::UI::CursorControlAdapter cursor;

@@ -173,6 +173,11 @@ TEST(AdditiveEditor, SetsHarmonics)
     EXPECT_EQ(values[5], 1.f);
     EXPECT_EQ(player.slot.extra.count, 16); // else patches would lose them
     EXPECT_EQ(editor.take_calls(), "hold; let go; changed; ");
+    mouse.press(x_of(8), middle);
+    mouse.drag(x_of(12), upper); // in one stroke
+    mouse.release(x_of(12), upper);
+    EXPECT_NEAR(values[10], 0.25f, 0.01f);
+    editor.take_calls();
     mouse.double_click(x_of(5), upper);
     EXPECT_EQ(values[5], 0.f);
     mouse.turn_wheel(x_of(5), middle, -50.f / 256.f, juce::ModifierKeys::shiftModifier);

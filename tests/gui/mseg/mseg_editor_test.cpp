@@ -84,8 +84,10 @@ TEST_F(EnvelopeEditor, DragsHandles)
 TEST_F(EnvelopeEditor, DrawsValues)
 {
     open(four_lines(), move_draw);
-    drag(0.02f, -0.98f, 3.98f, 0.98f);
-    EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:-0.49 2.00:0.00 3.00:0.49 4.00:0.98");
+    mouse->press(x_of(0.02f), y_of(-0.98f));
+    mouse->drag(x_of(3.98f), y_of(0.98f)); // in one stroke
+    mouse->release(x_of(3.98f), y_of(0.98f));
+    EXPECT_EQ(nodes_of(envelope), "0.00:-0.89 1.00:-0.40 2.00:0.10 3.00:0.59 4.00:0.98");
     open(four_lines(), move_draw);
     drag(0.5f, 0.5f, 0.5f, 0.6f); // control points are still dragged
     EXPECT_NEAR(envelope.segments[0].cpv, 0.2f, 1e-4f);
