@@ -115,12 +115,13 @@ void CAboutBox::add_link(COvrinHyperlink::Text text, int x, int y, int width, st
 void CAboutBox::add_icons()
 {
     auto* sheet = bitmaps->getBitmap(Ovrin::Skin::ABOUT_LOGOS);
+    int x = getWidth();
     for (int k = 0; k < icons; ++k) {
         const char* target = icon_targets[std::size_t(k)];
         if (!*target) continue;
         auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(
             COvrinHyperlink::Icon{sheet, icon_size * (icons - 1 - k)}, opens(target)));
-        link->setBounds(getWidth() - icon_step * (k + 1), 20, icon_size, icon_size);
+        link->setBounds(x -= icon_step, 20, icon_size, icon_size);
         addAndMakeVisible(*link);
     }
 }

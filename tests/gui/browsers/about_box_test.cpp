@@ -1,5 +1,6 @@
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
+#include "../support/kept_picture.h"
 #include "../support/mouse.h"
 #include "common/base/version.h"
 #include "gui/controls/about_box.h"
@@ -22,6 +23,7 @@ TEST(AboutBox, TellsWhatIsRunningAndOpensFolders)
     EXPECT_THAT(CAboutBox(editor, *storage, "Unknown", look.skin, look.bitmaps).versionInfo(),
                 Not(HasSubstr("Host:")));
 
+    keep_picture(box, "about box");
     Mouse mouse(box);
     mouse.click(100, 569 - 35 - 15 + 8);
     EXPECT_EQ(editor.take_calls(), "open " + storage->data_path + "; ");
