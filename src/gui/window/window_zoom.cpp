@@ -29,9 +29,10 @@ void WindowZoom::constrain(int& width, int& height) const
 
 float WindowZoom::zoomForWindow(int width, int height, float zoom_now) const
 {
-    if (!levels.empty()) return zoom_now;
-    const double fits = std::min(std::ceil(100. * width / baseWidth), std::ceil(100. * height / baseHeight));
-    const float zoom = std::max(float(fits), float(minimumZoom));
+    if (!levels.empty() || windowSize(zoom_now) == juce::Point(width, height)) return zoom_now;
+    const auto [fits, covers] = std::minmax({100. * width / baseWidth, 100. * height / baseHeight});
+    const bool is_proportional = (covers - fits) * std::min(baseWidth, baseHeight) <= 100.; // to the pixel
+    const float zoom = std::max(float(is_proportional ? covers : fits), float(minimumZoom));
     const float difference = std::abs(zoom - zoom_now) * float(std::max(baseWidth, baseHeight)) / 100.f;
     return difference > 1.f ? zoom : zoom_now; // pixels
 }

@@ -18,8 +18,8 @@ struct WindowZoom
     // The host proposes a size: it gets the editor's proportions.
     void constrain(int& width, int& height) const;
 
-    // The zoom for a window that the host has resized. It stays as it is where nobody would see the
-    // difference.
+    // The zoom for a window that the host has resized: everything is to be seen, to the last pixel. It stays
+    // as it is where nobody would see the difference.
     float zoomForWindow(int width, int height, float zoom_now) const;
 
     // From largest to smallest in steps; the smallest one when even that leaves the part of the screen.

@@ -22,7 +22,9 @@ TEST(WindowZoom, FollowsTheHostsWindow)
         EXPECT_EQ(got_height, 756);
     }
     EXPECT_EQ(zoom.zoomForWindow(1808, 1138, 100), 200);
-    EXPECT_EQ(zoom.zoomForWindow(1808, 600, 100), 106); // as much as both sides have room for
+    EXPECT_FLOAT_EQ(zoom.zoomForWindow(1808, 600, 100), 60000.f / 569.f);    // both sides have room for it
+    EXPECT_GE(zoom.zoomForWindow(1113, 700, 100) * 904.f / 100.f, 1112.99f); // without a gap
+    EXPECT_EQ(zoom.zoomForWindow(1582, 995, 175), 175); // a window as large as we asked for
     EXPECT_EQ(zoom.zoomForWindow(100, 100, 100), 50);
     EXPECT_FLOAT_EQ(zoom.zoomForWindow(904, 569, 99.95f), 99.95f);
     zoom.levels = {100, 200};
