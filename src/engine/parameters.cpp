@@ -50,7 +50,8 @@ float OvrinSynthesizer::get_parameter01(int id) const
         return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_target_unipolar() : 0.f;
     const std::lock_guard lock(storage.patch_mutex);
     if (!is_parameter(id)) return 0.f;
-    return storage.get_patch().param_ptr[id]->get_value_normalized();
+    // Patches of another version may hold more than the range, which hosts know no position for.
+    return limit_range(storage.get_patch().param_ptr[id]->get_value_normalized(), 0.f, 1.f);
 }
 
 // What follows from the change is there when this returns, as far as no sound has to stop for it.

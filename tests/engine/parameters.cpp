@@ -165,6 +165,8 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
     player.synth.set_processing(false);
     player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
     EXPECT_EQ(player.synth.get_parameter01(Instrument::first_macro_id), 0.75f);
+    player.patch.volume.value.f = 1e9f; // as a file of another version may say
+    EXPECT_EQ(player.synth.get_parameter01(player.patch.volume.id), 1.f);
 }
 
 TEST(ParameterThreads, ANewEffectHasItsNamesWhenItIsAnnounced)
