@@ -28,9 +28,8 @@ public:
 
     // ---- From any thread of the host or the editor
     void reorder_fx(int source, int target, ReorderMode mode); // routings travel along
-    bool take_position(const Parameter&,
-                       float position);          // see EffectSlot; false also for all other parameters
-    bool replaces_value(const Parameter&) const; // it is still that of an effect which makes room for another
+    bool take_position(const Parameter&, float position); // see EffectSlot; false for all other parameters
+    bool replaces_value(const Parameter&) const;          // which is still that of an effect that makes room
     bool has_requests() const;
 
     // ---- On a thread with time, under the storage's patch_mutex

@@ -5,6 +5,10 @@
 
 #include "pluginterfaces/vst/ivstparameterchanges.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
 namespace vst3
 {
 HostEvents::HostEvents(const ProcessData& data, Instrument& instrument)

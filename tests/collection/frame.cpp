@@ -25,6 +25,7 @@ TEST(CollectionControls, ReadAndTakeTheSameUnits)
         {range(-12, 12, " dB").bipolar(), 0.75f, "6.00 dB", "-6 dB", 0.25f},
         {range(1, 16, " : 1", 2), 0.2f, "1.60 : 1", "4.75", 0.5f},
         {range(1, 16, " : 1", 2), 1.f, "16.00 : 1", "0.5", 0.f},
+        {range(1, 16, " : 1", 2), 1.f, "16.00 : 1", "-inf", {}},
         {range(0, 5000, " samples", 3).in(Law::nearest_whole), 0.5f, "625 samples", "40", 0.2f},
         {range(1, 4.999f, "x").in(Law::whole_part), 0.7f, "3x", "1", 0.f},
         {gain(), 1.f, "0.00 dB", "-20", 0.1f},

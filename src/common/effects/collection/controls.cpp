@@ -44,7 +44,7 @@ std::optional<float> Control::parse(std::string_view typed) const
 
     const bool is_silence = law.kind == Law::decibels && typed.starts_with("-inf");
     const std::optional<double> number = is_silence ? 0. : read_float(typed);
-    if (!number) return {};
+    if (!number || !std::isfinite(*number)) return {};
 
     double shown = *number;
     if (law.kind == Law::decibels && !is_silence) shown = std::pow(10., shown / 20.);
