@@ -162,6 +162,14 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
         EXPECT_EQ(fresh.get_parameter_meta(id).default_value, fresh.get_parameter01(id))
             << fresh.get_parameter_name(id);
 
+    for (int id = 0; id < n_total_params; ++id) {
+        const Parameter& parameter = *player.patch.param_ptr[id];
+        const int before = parameter.value.i;
+        player.synth.set_parameter01(id, player.synth.get_parameter01(id), true);
+        if (parameter.value_kind != ValueKind::floating)
+            EXPECT_EQ(parameter.value.i, before) << player.synth.get_parameter_name(id) << " written back";
+    }
+
     player.synth.set_processing(false);
     player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
     EXPECT_EQ(player.synth.get_parameter01(Instrument::first_macro_id), 0.75f);

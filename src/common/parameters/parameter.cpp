@@ -299,6 +299,7 @@ float Parameter::normalized_to_value(float position) const
 
 void Parameter::set_value_normalized(float position, bool snap)
 {
+    if (!has_range()) return; // a host writes back the 0 that it read, and the word may mean something later
     value = value_at(position);
     snap_value(snap);
 }
