@@ -146,22 +146,7 @@ TEST_F(HostWindows, BringTheMouseBackAfterADrag)
 // The host hears of a click as one gesture, and saves what is on show. It may end the instance too early.
 TEST_F(HostWindows, ShowTheSynthesizer)
 {
-    class Handler final : public HostObject<Vst::IComponentHandler>
-    {
-    public:
-        std::string heard;
-        tresult PLUGIN_API beginEdit(Vst::ParamID id) override { return note("begin", id); }
-        tresult PLUGIN_API performEdit(Vst::ParamID id, Vst::ParamValue) override { return note("set", id); }
-        tresult PLUGIN_API endEdit(Vst::ParamID id) override { return note("end", id); }
-        tresult PLUGIN_API restartComponent(int32) override { return kResultOk; }
-
-    private:
-        tresult note(const char* what, Vst::ParamID id)
-        {
-            heard += what + (" " + std::to_string(id)) + "; ";
-            return kResultOk;
-        }
-    } handler;
+    EditListener handler;
     const auto make = [](InstrumentOwner* owner) -> std::unique_ptr<Instrument> {
         return std::make_unique<OvrinSynthesizer>(owner, OvrinStorage::Folders{FACTORY_DATA, ""});
     };

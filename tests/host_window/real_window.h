@@ -3,6 +3,7 @@
 #include "gui/window/view.h"
 
 #include "pluginterfaces/gui/iplugview.h"
+#include "pluginterfaces/vst/ivsteditcontroller.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <string>
 #include <vector>
 
 #undef KeyPress
@@ -32,6 +34,24 @@ public:
     }
     uint32 PLUGIN_API addRef() override { return 1; }
     uint32 PLUGIN_API release() override { return 1; }
+};
+
+// Writes down what the host hears of edits: "begin 7; set 7; end 7; ".
+class EditListener final : public HostObject<Vst::IComponentHandler>
+{
+public:
+    std::string heard;
+    tresult PLUGIN_API beginEdit(Vst::ParamID id) override { return note("begin", id); }
+    tresult PLUGIN_API performEdit(Vst::ParamID id, Vst::ParamValue) override { return note("set", id); }
+    tresult PLUGIN_API endEdit(Vst::ParamID id) override { return note("end", id); }
+    tresult PLUGIN_API restartComponent(int32) override { return kResultOk; }
+
+private:
+    tresult note(const char* what, Vst::ParamID id)
+    {
+        heard += what + (" " + std::to_string(id)) + "; ";
+        return kResultOk;
+    }
 };
 
 // A host's loop, which only looks at what was registered with it.

@@ -7,6 +7,7 @@
 #include "vst3/editor_view.h"
 
 #include <cstdlib>
+#include <regex>
 #include <span>
 #include <string>
 
@@ -38,6 +39,7 @@ protected:
         };
         processor = owned(new vst3::OvrinVst3Processor(make, vst3::create_editor_view));
         processor->initialize(nullptr);
+        processor->setComponentHandler(&edits);
         window = std::make_unique<HostWindow>(display, loop, processor->createView(Vst::ViewType::kEditor));
         editor = find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
     }
@@ -98,6 +100,7 @@ protected:
     }
 
     const TemporaryFolder folder;
+    EditListener edits;
     IPtr<vst3::OvrinVst3Processor> processor;
     std::unique_ptr<HostWindow> window;
     OvrinGUIEditor* editor = nullptr;
@@ -117,6 +120,8 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
     const float before = cutoff.value.f;
     drag(370, 223, 340, 223);
     EXPECT_LT(cutoff.value.f, before);
+    EXPECT_TRUE(std::regex_match(edits.heard, std::regex("begin (\\d+); (set \\1; )+end \\1; ")))
+        << edits.heard;
 
     click(180, 449); // LFO 3, and again for its depths
     click(180, 449);
