@@ -55,6 +55,7 @@ public:
         synth->storage.rand_engine.set_seed(1);
         seed_rand15(1);
         GlobalRandom::seed(1);
+        synth->storage.engine_random.seed(33);
         for (const auto& scene : synth->storage.get_patch().scene)
             for (const int source : {ms_random_bipolar, ms_random_unipolar})
                 static_cast<RandomModulationSource*>(scene.modsources[source])->set_seed(1);
