@@ -43,6 +43,7 @@ public:
         : synth(
               std::make_unique<OvrinSynthesizer>(nullptr, OvrinStorage::Folders{data, user.path().string()}))
     {
+        synth->renders_offline = true; // it waits for effects that are being built
         synth->set_samplerate(rate);
         synth->time_data.tempo = 120.;
         synth->update_tempo();

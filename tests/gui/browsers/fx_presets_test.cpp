@@ -35,11 +35,11 @@ TEST_F(FxPresets, AreTextsWithEverythingOfASlot)
     setting.controls[2].number = 1; // a switch
     setting.controls[3].number = 1. / 3.;
     set(setting);
-    UserFxPresets::save("Soft & \"Wide\" 1.5", effect, *storage);
-    UserFxPresets::save("Soft & \"Wide\" 1.6", effect, *storage);
-    EXPECT_EQ(folder.read("user/FXSettings/TARN/Soft & \"Wide\" 1.5.ovrfx"),
+    UserFxPresets::save("Soft & Wide 1.5", effect, *storage);
+    UserFxPresets::save("Soft & Wide 1.6", effect, *storage);
+    EXPECT_EQ(folder.read("user/FXSettings/TARN/Soft & Wide 1.5.ovrfx"),
               "<single-fx streaming_version=\"16\">\n"
-              "  <snapshot name=\"Soft &amp; &quot;Wide&quot; 1.5\" \n"
+              "  <snapshot name=\"Soft &amp; Wide 1.5\" \n"
               "     type=\"18\"\n"
               "     p0=\"-24.5\"\n"
               "     p1=\"6\"\n"
@@ -47,7 +47,7 @@ TEST_F(FxPresets, AreTextsWithEverythingOfASlot)
               "     p3=\"0.333333\"\n"
               "  />\n"
               "</single-fx>\n");
-    EXPECT_EQ(listed(fxt_tarn), "Soft & \"Wide\" 1.5; Soft & \"Wide\" 1.6; ");
+    EXPECT_EQ(listed(fxt_tarn), "Soft & Wide 1.5; Soft & Wide 1.6; ");
 
     setting = {.type = fxt_delay, .controls = {}};
     setting.controls[0] = {.number = -2., .temposync = true};

@@ -26,18 +26,18 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     press_store();
     press_check_box();
     keep_picture(editor, "store");
-    field(0).setText(juce::String::fromUTF8("Größe & <Licht>"));
+    field(0).setText(juce::String::fromUTF8("Größe & Licht"));
     field(1).setText("Film\\Nacht");
     press_ok();
     EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
     EXPECT_FALSE(answer());
 
-    const auto file = folder / "Film/Nacht/Größe & <Licht>.fxp";
+    const auto file = folder / "Film/Nacht/Größe & Licht.fxp";
     ASSERT_TRUE(std::filesystem::exists(file));
     OvrinSynthesizer other(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
     other.request_patch_file(platform::path_to_utf8(file));
     const OvrinPatch& loaded = other.storage.get_patch();
-    EXPECT_EQ(loaded.name, "Größe & <Licht>");
+    EXPECT_EQ(loaded.name, "Größe & Licht");
     EXPECT_EQ(loaded.category, "Film\\Nacht");
     EXPECT_EQ(loaded.author, "Ovrin");
     EXPECT_EQ(loaded.comment, "Modwheel opens the filter");

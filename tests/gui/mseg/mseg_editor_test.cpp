@@ -72,7 +72,9 @@ TEST_F(EnvelopeEditor, DragsHandles)
     for (float x = x_of(1.f); x > x_of(0.f); x -= 2.f) mouse->drag(x, y_of(1.f));
     for (float x = x_of(0.f); x < x_of(1.5f); x += 2.f) mouse->drag(x, y_of(0.f));
     mouse->release(x_of(1.5f), y_of(0.f));
-    EXPECT_THAT(nodes_of(envelope), MatchesRegex("0.00:0.00 1.[45].:0.00 2.00:0.50 3.00:-0.50 4.00:0.00"));
+    EXPECT_THAT(nodes_of(envelope),
+                AnyOf(MatchesRegex("0.00:0.00 1.4.:0.00 2.00:0.50 3.00:-0.50 4.00:0.00"),
+                      MatchesRegex("0.00:0.00 1.5.:0.00 2.00:0.50 3.00:-0.50 4.00:0.00")));
 
     // Behind the edge the view follows.
     const float end = envelope.total_duration;
