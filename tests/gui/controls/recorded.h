@@ -23,9 +23,3 @@ struct Recorded
     }
     std::string take() { return std::exchange(told, {}); }
 };
-
-#if JUCE_WINDOWS
-constexpr float one_notch = 120.f * 0.5f / 256.f;
-#else
-constexpr float one_notch = 50.f / 256.f;
-#endif

@@ -180,7 +180,7 @@ TEST(AdditiveEditor, SetsHarmonics)
     editor.take_calls();
     mouse.double_click(x_of(5), upper);
     EXPECT_EQ(values[5], 0.f);
-    mouse.turn_wheel(x_of(5), middle, -50.f / 256.f, juce::ModifierKeys::shiftModifier);
+    mouse.turn_wheel(x_of(5), middle, -one_notch, juce::ModifierKeys::shiftModifier);
     EXPECT_NEAR(values[5], -0.1f / 3.f, 0.01f);
 
     OpenedMenu menu;

@@ -67,11 +67,10 @@ TEST_F(Steps, AreDragged)
     mouse->click(x_of(3), middle);
     EXPECT_NEAR(sequence.steps[3], 0.5f, 0.01f);
 
-    constexpr float notch = 50.f / 256.f;
     sequence.steps[3] = 0.5f;
-    mouse->turn_wheel(x_of(3), 20.f, notch);
+    mouse->turn_wheel(x_of(3), 20.f, one_notch);
     EXPECT_NEAR(sequence.steps[3], 0.6f, 0.03f);
-    mouse->turn_wheel(x_of(3), 20.f, 100.f * notch);
+    mouse->turn_wheel(x_of(3), 20.f, 100.f * one_notch);
     EXPECT_EQ(sequence.steps[3], 1.f);
 }
 

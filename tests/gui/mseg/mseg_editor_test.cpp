@@ -104,8 +104,7 @@ TEST_F(EnvelopeEditor, AnswersDoubleClicksAndTheWheel)
     mouse->double_click(x_of(1.25f), y_of(-1.f) - 1.f);
     EXPECT_EQ(nodes_of(envelope), nodes_of(four_lines()));
 
-    constexpr float notch = 50.f / 256.f;
-    mouse->turn_wheel(x_of(2.f), 100.f, notch);
+    mouse->turn_wheel(x_of(2.f), 100.f, one_notch);
     EXPECT_FLOAT_EQ(envelope.axisWidth, 3.6f);
     EXPECT_FLOAT_EQ(envelope.axisStart, 0.2f);
     drag(1.5f, -0.9f, 1.4f, -0.9f); // an empty place

@@ -2,6 +2,13 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+// What JUCE makes of one notch of a wheel.
+#if JUCE_WINDOWS
+constexpr float one_notch = 120.f * 0.5f / 256.f;
+#else
+constexpr float one_notch = 50.f / 256.f;
+#endif
+
 // A mouse for components that no window shows. Its places are in the coordinates of the component that it was
 // made for; the events go where a window would send them.
 class Mouse
@@ -52,7 +59,6 @@ public:
         clicks = 2;
         press(x, y);
     }
-    // One notch of a wheel is about 0.2.
     void turn_wheel(float x, float y, float distance, int keys = 0)
     {
         target = top.getComponentAt(juce::Point(x, y));
