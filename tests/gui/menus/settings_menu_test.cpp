@@ -1,10 +1,18 @@
 #include "common/storage/user_defaults.h"
 #include "menu_fixture.h"
 
+#include <algorithm>
+
+static std::string with_slashes(std::string path) // as on Linux
+{
+    std::ranges::replace(path, '\\', '/');
+    return path;
+}
+
 TEST_F(Menus, OfferAllSettings)
 {
     folder.write("MIDIMappings/drums.ovrmid", R"(<ovrin-midi revision="16" name="Drums"/>)");
-    EXPECT_EQ(text_of(settingsMenu(editor, true)), R"(MPE options
+    EXPECT_EQ(with_slashes(text_of(settingsMenu(editor, true))), R"(MPE options
   Enable MPE
   -
   Change MPE pitch bend range (current: 48 semitones)
@@ -250,7 +258,7 @@ TEST_F(Menus, ChangeSkins)
     choose(settingsMenu(editor, false), "Data folders > Rescan all data folders");
     choose(skinsMenu(editor, false), "Dark > Night");
     EXPECT_EQ(editor.skin()->displayName, "Night");
-    EXPECT_EQ(UserDefaults::get_string(storage, "defaultSkin", ""), "night.ovrin-skin/");
+    EXPECT_EQ(with_slashes(UserDefaults::get_string(storage, "defaultSkin", "")), "night.ovrin-skin/");
     EXPECT_THAT(text_of(skinsMenu(editor, false)),
                 testing::HasSubstr("Bright\n  Noon\nDark\n  * Night\n-\nReload current skin\n"));
 

@@ -25,14 +25,11 @@ void choose(OvrinGUIEditor& editor, const SkinCatalog::Entry& entry)
     UserDefaults::set_int(editor.synth.storage, "defaultSkinRootType", entry.rootType);
 }
 
-std::string place_of(const OvrinStorage& storage, const SkinCatalog::Entry& entry)
+std::string place_of(const SkinCatalog::Entry& entry)
 {
-    const auto is_below = [&](const std::string& folder) {
-        return entry.root.find(folder) != std::string::npos;
-    };
-    const char* root = is_below(storage.data_path)        ? "factory"
-                       : is_below(storage.user_data_path) ? "user"
-                                                          : "other";
+    const char* root = entry.rootType == SkinCatalog::FACTORY ? "factory"
+                       : entry.rootType == SkinCatalog::USER  ? "user"
+                                                              : "other";
     return combine_path(root, entry.name);
 }
 
@@ -44,7 +41,7 @@ void add_skins(Menu& menu, OvrinGUIEditor& editor, bool with_places)
         Menu& list = category.empty() ? menu : menu.add_submenu(category);
         for (const auto& entry : skins) {
             std::string text = entry.displayName;
-            if (with_places) text += " (" + place_of(editor.synth.storage, entry) + ")";
+            if (with_places) text += " (" + place_of(entry) + ")";
             list.add(text, editor.later([entry](OvrinGUIEditor& editor) { choose(editor, entry); })).ticked =
                 is_in_use(editor, entry);
         }
