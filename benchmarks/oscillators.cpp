@@ -70,6 +70,7 @@ const Case played[] = {
     {{"twist_wavetable", ot_twist, {{0, 5}}}},
     {{"twist_chords", ot_twist, {{0, 6}}}},
     {{"twist_speech", ot_twist, {{0, 7}}}},
+    {{"twist_singing", ot_twist, {{0, 7}, {1, -0.8f}}}},
     {{"twist_granular_cloud", ot_twist, {{0, 8}}}},
     {{"twist_filtered_noise", ot_twist, {{0, 9}}}},
     {{"twist_particle_noise", ot_twist, {{0, 10}}}},

@@ -32,7 +32,6 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
             synth.apply_requests();
             synth.set_processing(true);
             const Stereo heard = listener.play({{57, 100}}, 0.5, 0.);
-            if (osc.type.value.i == ot_twist && heard.peak() < 1e-4f) continue; // engines come one by one
 
             for (int n = 0; n < n_osc_params; ++n) {
                 const Parameter& parameter = osc.p[n];

@@ -10,6 +10,7 @@
 #include "common/oscillators/engines/noise_engine.h"
 #include "common/oscillators/engines/particle_engine.h"
 #include "common/oscillators/engines/snare_drum_engine.h"
+#include "common/oscillators/engines/speech_engine.h"
 #include "common/oscillators/engines/string_engine.h"
 #include "common/oscillators/engines/swarm_engine.h"
 #include "common/oscillators/engines/virtual_analog_engine.h"
@@ -36,18 +37,6 @@ template <class Class> constexpr EngineType tone(float out_gain, float aux_gain)
     return {create<Class>, out_gain, aux_gain, false, true};
 }
 
-// For engines that are still to come.
-class SilentEngine final : public Engine
-{
-public:
-    using Engine::Engine;
-    void render(const EngineParameters&, float* out, float* aux, int size) override
-    {
-        std::fill_n(out, size, 0.f);
-        std::fill_n(aux, size, 0.f);
-    }
-};
-
 constexpr EngineType engine_types[engine_count] = {
     // Tones
     tone<VirtualAnalogEngine>(0.8f, 0.8f),
@@ -59,7 +48,7 @@ constexpr EngineType engine_types[engine_count] = {
     tone<ChordEngine>(0.8f, 0.8f),
 
     // Speech
-    {create<SilentEngine>, -0.7f, 0.8f},
+    {create<SpeechEngine>, -0.7f, 0.8f},
 
     // Noise
     {create<SwarmEngine>, -3.f, 1.f},
