@@ -16,6 +16,7 @@ public:
     void show(const Texts&, bool is_switched_off); // which looks disabled, and can still be read
 
     void paint(juce::Graphics&) override;
+    void enablementChanged() override { repaint(); }
 
 private:
     Texts texts;

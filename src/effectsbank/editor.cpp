@@ -79,6 +79,10 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& 
     for (int place = 0; place < n_fx_params; ++place) addSlot(place);
     addEffectButtons();
 
+    // The host keeps its keys. Wherever one clicks, JUCE would give them to the first button.
+    setMouseClickGrabsKeyboardFocus(false);
+    for (auto* child : getChildren()) child->setMouseClickGrabsKeyboardFocus(false);
+
     bank.follow_parameters();
     refreshAllSlots();
     startTimerHz(30);
@@ -106,7 +110,6 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
         OvrinTempoSyncSwitch& button = slot.switches[i];
         button.set_images(feature.images);
         button.setBounds(x + feature.x, y + feature.y, 19, 19);
-        button.setMouseClickGrabsKeyboardFocus(false); // the host keeps its keys
         button.onClick = [this, place, &button, bit = feature.bit] {
             bank.set_feature(place, bit, button.getToggleState());
         };
@@ -136,8 +139,8 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
                               button_height);
             button->setRadioGroupId(radio_group);
             button->setClickingTogglesState(true);
-            button->setMouseClickGrabsKeyboardFocus(false);
-            button->onClick = [this, type = entry.type] {
+            button->onClick = [this, &button = *button, type = entry.type] {
+                if (!button.getToggleState()) return; // another one was clicked
                 bank.resetFxType(type);
                 refreshAllSlots();
             };

@@ -32,6 +32,6 @@ private:
     OvrinLookAndFeel lookAndFeel;
     std::array<Slot, n_fx_params> slots;
     std::array<juce::TextButton, n_fx_types - 1> fxButtons;
-    juce::Label fxNameLabel;
+    juce::Label fxNameLabel{"fxlabel"};
     int shown_revision = 0;
 };

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace
 {
 struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
@@ -41,11 +43,40 @@ TEST_F(EffectsBankWindow, ChoosesEffects)
                                            {605.f, 105.f, fxt_conditioner, "Conditioner"},
                                            {350.f, 67.f, fxt_rotary, "Rotary"}})
     {
+        seen.clear();
         mouse.click(x, y);
+        EXPECT_EQ(std::count(seen.begin(), seen.end(), '('), 1) << "the effect before is left alone";
         EXPECT_EQ(bank.bank.controls.type(), type);
         EXPECT_EQ(title(), juce::String("Ovrin FX: ") + name);
         keep_picture(*window, "effects-bank " + std::string(name));
     }
+}
+
+// Components that keep their pictures show what a real window would: only what asked for it is drawn anew.
+TEST_F(EffectsBankWindow, DrawsWhatHasChanged)
+{
+    const auto bytes = [this] {
+        const juce::Image picture = picture_of(*window);
+        const juce::Image::BitmapData data(picture, juce::Image::BitmapData::readOnly);
+        return std::string(reinterpret_cast<const char*>(data.data),
+                           std::size_t(data.lineStride * data.height));
+    };
+    for (auto* child : window->getChildren()) child->setBufferedToImage(true);
+    bytes();
+    for (const float x : {605.f, 545.f, 450.f}) { // few controls, other ones, many
+        mouse.click(x, x == 450.f ? 67.f : 105.f);
+        const std::string shown = bytes();
+        for (auto* child : window->getChildren()) child->repaint();
+        EXPECT_TRUE(shown == bytes()) << bank.bank.controls.type();
+        keep_picture(*window, "effects-bank " + std::to_string(bank.bank.controls.type()));
+    }
+}
+
+// A click on a control that wants no keys would hand them to the first button, which Return then presses.
+TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
+{
+    EXPECT_FALSE(window->getMouseClickGrabsKeyboardFocus());
+    for (const auto* child : window->getChildren()) EXPECT_FALSE(child->getMouseClickGrabsKeyboardFocus());
 }
 
 // The host hears of each change, and that it is the user's.
