@@ -131,4 +131,24 @@ TEST(TwoOperatorFm, FeedbackGrowsFromNothing)
                with = play({fm, 0.5f, 0.5f, 0.5001f}, 57.f)[0];
     for (size_t i = 0; i < with.size(); ++i) ASSERT_NEAR(with[i], without[i], 1e-3) << i;
 }
+
+// Two halves of a cycle must not drift apart: every few seconds one would end in the wrong place.
+TEST(Tones, PhaseDistortionNeverClicks)
+{
+    EnginePlayer player(formants, 48.f);
+    player.patch.harmonics = 0.1f;
+    player.patch.timbre = 0.2f;
+    player.patch.morph = 0.45f;
+    const auto steepest = [&](double seconds) {
+        player.forget();
+        player.play(seconds);
+        float step = 0.f;
+        for (std::size_t i = 1; i < player.aux.size(); ++i)
+            step = std::max(step, std::fabs(player.aux[i] - player.aux[i - 1]));
+        return step;
+    };
+    steepest(0.5); // everything has come to rest
+    const float usual = steepest(1.);
+    EXPECT_LT(steepest(40.), 1.1f * usual);
+}
 }

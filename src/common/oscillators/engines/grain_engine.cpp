@@ -91,20 +91,19 @@ void PhaseDistortionOscillator::render(const Course& to, float* out, int size)
     SampleWithEdges sample{0.f, next_sample};
     for (int i = 0; i < size; ++i) {
         sample.advance();
-        const float step = frequency.next(), formant_step = formant.next();
-        phase += step;
-        half_phase += 2.f * step;
+        const float step = 2.f * frequency.next(), formant_step = formant.next();
+        half_phase += step;
         if (half_phase >= 1.f) {
             half_phase -= 1.f;
-            const float t = half_phase / (2.f * step), until = 1.f - t;
-            const bool is_whole = phase >= 1.f;
+            const float t = half_phase / step, until = 1.f - t;
             const float before =
-                distorted_at(is_whole ? 1.f : 0.5f, 1.f, formant_phase + until * formant_step,
+                distorted_at(is_second_half ? 1.f : 0.5f, 1.f, formant_phase + until * formant_step,
                              shape.subsample(until), mode.subsample(until));
-            const float after = distorted_at(is_whole ? 0.f : 0.5f, 0.f, 0.f, shape.next(), mode.next());
+            const float after =
+                distorted_at(is_second_half ? 0.f : 0.5f, 0.f, 0.f, shape.next(), mode.next());
             sample.step(after - before, t);
             formant_phase = t * formant_step;
-            if (is_whole) phase = 0.5f * half_phase; // both can't drift apart
+            is_second_half = !is_second_half;
         }
         else {
             shape.next();
@@ -112,7 +111,7 @@ void PhaseDistortionOscillator::render(const Course& to, float* out, int size)
             formant_phase += formant_step;
             if (formant_phase >= 1.f) formant_phase -= 1.f;
         }
-        if (phase >= 1.f) phase -= 1.f;
+        const float phase = 0.5f * half_phase + (is_second_half ? 0.5f : 0.f);
         sample.next += distorted_at(phase, half_phase, formant_phase, shape.value(), mode.value());
         out[i] = sample.now;
     }

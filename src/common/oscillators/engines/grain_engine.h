@@ -35,7 +35,8 @@ public:
     void render(const Course&, float* out, int size);
 
 private:
-    float phase = 0.f, half_phase = 0.f, formant_phase = 0.f; // half: runs at twice the frequency
+    float half_phase = 0.f, formant_phase = 0.f; // half: runs at twice the frequency
+    bool is_second_half = false;
     float next_sample = 0.f;
     Course now = {};
 };
