@@ -186,8 +186,9 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     const bool is_there = control.control_type != ct_none, is_off = is_there && control.is_deactivated();
     Slot& slot = slots[place];
 
+    // As the host has it. Between two choices the wheel goes on from there.
     if (!slot.knob.isMouseButtonDown())
-        slot.knob.setValue(control.get_value_normalized(), juce::dontSendNotification);
+        slot.knob.setValue(bank.getParameters()[place]->getValue(), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
 
     slot.display.setEnabled(is_there);

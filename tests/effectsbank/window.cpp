@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -98,4 +99,20 @@ TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
     EXPECT_TRUE(bank.sounding.p[0].temposync && bank.sounding.p[4].deactivated);
     mouse.click(67, 482);
     EXPECT_EQ(bank.features(5), 0);
+}
+
+// One notch is less than the way to the next choice.
+TEST_F(EffectsBankWindow, WheelReachesEachChoice)
+{
+    mouse.click(430, 100); // vocoder
+    constexpr int input = 7, notches = 40;
+    std::set<juce::String> texts;
+    for (int i = 0; i < notches; ++i) {
+        mouse.turn_wheel(357, 232, one_notch);
+        dynamic_cast<OvrinfxAudioProcessorEditor&>(*window).refreshAllSlots(); // as time goes by
+        texts.insert(bank.bank.controls[input].get_display_text());
+        juce::Thread::sleep(2); // JUCE drops what comes at the same time
+    }
+    const Parameter& control = bank.bank.controls[input];
+    EXPECT_EQ(int(texts.size()), control.max_value.i - control.min_value.i + 1);
 }
