@@ -79,9 +79,8 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& 
     for (int place = 0; place < n_fx_params; ++place) addSlot(place);
     addEffectButtons();
 
-    // The host keeps its keys. Wherever one clicks, JUCE would give them to the first button.
-    setMouseClickGrabsKeyboardFocus(false);
-    for (auto* child : getChildren()) child->setMouseClickGrabsKeyboardFocus(false);
+    // The host keeps its keys. JUCE would give them to the first button, and Return would choose its effect.
+    for (auto* child : getChildren()) child->setWantsKeyboardFocus(false);
 
     bank.follow_parameters();
     refreshAllSlots();

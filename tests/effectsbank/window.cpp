@@ -73,11 +73,11 @@ TEST_F(EffectsBankWindow, DrawsWhatHasChanged)
     }
 }
 
-// A click on a control that wants no keys would hand them to the first button, which Return then presses.
+// A window that comes to the front gives the keys to whoever takes them first; Return would press that
+// button.
 TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
 {
-    EXPECT_FALSE(window->getMouseClickGrabsKeyboardFocus());
-    for (const auto* child : window->getChildren()) EXPECT_FALSE(child->getMouseClickGrabsKeyboardFocus());
+    EXPECT_EQ(juce::KeyboardFocusTraverser().getDefaultComponent(window.get()), nullptr);
 }
 
 // The host hears of each change, and that it is the user's.
