@@ -151,4 +151,24 @@ TEST(Tones, PhaseDistortionNeverClicks)
     const float usual = steepest(1.);
     EXPECT_LT(steepest(40.), 1.1f * usual);
 }
+
+// Another engine may take over while a note sounds.
+TEST(Tones, WavesBeginWithoutAClick)
+{
+    for (const Controls& c : {Controls{wavetable, 0.2f, 0.4f, 0.2f}, Controls{chords, 0.2f, 0.4f, 0.8f}}) {
+        EnginePlayer player(c.engine, 48.f);
+        player.patch.harmonics = c.harmonics;
+        player.patch.timbre = c.timbre;
+        player.patch.morph = c.morph;
+        const auto loudest = [&](double seconds) {
+            player.forget();
+            player.play(seconds);
+            float peak = 0.f;
+            for (const float x : player.out) peak = std::max(peak, std::fabs(x));
+            return peak;
+        };
+        const float start = loudest(0.002);
+        EXPECT_LT(start, 1.1f * loudest(1.)) << "engine " << c.engine;
+    }
+}
 }

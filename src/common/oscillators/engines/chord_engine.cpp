@@ -130,24 +130,32 @@ void DivideDownOscillator::add(float frequency, const Stops& stops, float gain, 
 
 void IntegratedWaveOscillator::add(float frequency, float amplitude, float place, float* to, int size)
 {
-    frequency = std::min(frequency, 0.25f);
-    ParameterRamp phase_step(frequency_now, frequency, size);
-    ParameterRamp gain(amplitude_now, amplitude * (1.f - 2.f * frequency) * (0.95f - frequency) / frequency,
-                       size);
-    ParameterRamp position(place_now, 13.9999f * place, size);
-    for (int i = 0; i < size; ++i) {
-        const float step = phase_step.next(), cutoff = std::min(256.f * step, 1.f);
-        phase += step;
-        if (phase >= 1.f) phase -= 1.f;
-
-        const float sample = float(WaveGrid::length) * phase, which = position.next();
+    const auto sum_at = [this](float which) {
+        const float sample = float(WaveGrid::length) * phase;
         const int whole = int(sample), wave = int(which);
         const float rest = sample - float(whole);
         const float *a = wave_grid.sums[scanned_waves[wave]] + whole,
                     *b = wave_grid.sums[scanned_waves[wave + 1]] + whole;
         const float near = a[0] + rest * (a[1] - a[0]), far = b[0] + rest * (b[1] - b[0]);
-        const float sum = near + (which - float(wave)) * (far - near);
+        return near + (which - float(wave)) * (far - near);
+    };
+    const float to_wave = 13.9999f * place;
+    if (frequency_now == 0.f) { // else the first difference would be a click
+        place_now = to_wave;
+        last_sum = sum_at(to_wave);
+    }
 
+    frequency = std::min(frequency, 0.25f);
+    ParameterRamp phase_step(frequency_now, frequency, size);
+    ParameterRamp gain(amplitude_now, amplitude * (1.f - 2.f * frequency) * (0.95f - frequency) / frequency,
+                       size);
+    ParameterRamp position(place_now, to_wave, size);
+    for (int i = 0; i < size; ++i) {
+        const float step = phase_step.next(), cutoff = std::min(256.f * step, 1.f);
+        phase += step;
+        if (phase >= 1.f) phase -= 1.f;
+
+        const float sum = sum_at(position.next());
         difference += cutoff * (sum - last_sum - difference);
         last_sum = sum;
         smooth += 0.5f * cutoff * (difference - smooth);

@@ -32,18 +32,12 @@ void WavetableEngine::render(const EngineParameters& p, float* out, float* aux, 
     const f4 whole = truncated(place), rest = place - whole;
     const f4 stepped = clamp(16.f * (rest - 0.5f), -0.5f, 0.5f) + 0.5f;
     const f4 next_target = min(whole + rest + in_steps * (stepped - rest), last);
-    if (!has_started) target = place_now = next_target;
+    const bool starts = !has_started;
+    if (starts) target = place_now = next_target;
     has_started = true;
     const f4 target_step = (next_target - target) * (1.f / float(size));
 
-    ParameterRamp phase_step(frequency, pitch, size);
-    for (int i = 0; i < size; ++i) {
-        const float step = phase_step.next();
-        phase += step;
-        if (phase >= 1.f) phase -= 1.f;
-        target += target_step;
-        place_now += smoothing * (target - place_now);
-
+    const auto sum_here = [&] {
         alignas(16) std::int32_t at[4];
         alignas(16) float toward[4];
         const i4 place_whole = to_int_truncated(place_now);
@@ -63,8 +57,19 @@ void WavetableEngine::render(const EngineParameters& p, float* out, float* aux, 
         const f4 near = bank_at(at[2]);
         alignas(16) float x[4];
         (near + toward[2] * (bank_at(at[2] + 1) - near)).store(x);
+        return hermite4(x[0], x[1], x[2], x[3], position - float(sample));
+    };
+    if (starts) last_sum = sum_here(); // else the first difference would be a click
 
-        const float sum = hermite4(x[0], x[1], x[2], x[3], position - float(sample));
+    ParameterRamp phase_step(frequency, pitch, size);
+    for (int i = 0; i < size; ++i) {
+        const float step = phase_step.next();
+        phase += step;
+        if (phase >= 1.f) phase -= 1.f;
+        target += target_step;
+        place_now += smoothing * (target - place_now);
+
+        const float sum = sum_here();
         difference += std::min(256.f * step, 1.f) * (sum - last_sum - difference);
         last_sum = sum;
         out[i] = difference * (0.95f - step) / step;
