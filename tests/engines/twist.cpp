@@ -198,6 +198,25 @@ TEST(Twist, StrikesSoundWithTheNoteHoweverLowItIs)
     }
 }
 
+// Their first cycle is over in a moment, at another pitch, which mustn't be heard.
+TEST(Twist, LowNotesOfWavesBeginNoLouderThanTheyGoOn)
+{
+    for (const Sound& sound :
+         {Sound{"wavetable", ot_twist, {{engine, 5}, {harmonics, -0.9f}, {timbre, 0.5f}, {morph, -0.8f}}},
+          Sound{"chord", ot_twist, {{engine, 6}, {timbre, -0.7f}, {morph, 0.8f}}}})
+    {
+        OscillatorPlayer player(sound);
+        play(player, 12.f, player.rate, 0.5);
+        const auto start_end = player.left.begin() + 300;
+        const auto loudest = [](auto first, auto last) {
+            const auto [low, high] = std::minmax_element(first, last);
+            return std::max(-*low, *high);
+        };
+        EXPECT_LT(loudest(player.left.begin(), start_end), 1.1f * loudest(start_end, player.left.end()))
+            << sound.name;
+    }
+}
+
 TEST(Twist, AnotherOscillatorBendsThePitch)
 {
     // A constant input is a constant interval: 137 semitones by the depth, which is squared.

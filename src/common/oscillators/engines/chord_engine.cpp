@@ -140,15 +140,14 @@ void IntegratedWaveOscillator::add(float frequency, float amplitude, float place
         return near + (which - float(wave)) * (far - near);
     };
     const float to_wave = 13.9999f * place;
-    if (frequency_now == 0.f) { // else the first difference would be a click
+    if (frequency_now == 0.f) { // else the first slope would be a click
         place_now = to_wave;
         last_sum = sum_at(to_wave);
     }
 
     frequency = std::min(frequency, 0.25f);
     ParameterRamp phase_step(frequency_now, frequency, size);
-    ParameterRamp gain(amplitude_now, amplitude * (1.f - 2.f * frequency) * (0.95f - frequency) / frequency,
-                       size);
+    ParameterRamp gain(amplitude_now, amplitude * (1.f - 2.f * frequency) * (0.95f - frequency), size);
     ParameterRamp position(place_now, to_wave, size);
     for (int i = 0; i < size; ++i) {
         const float step = phase_step.next(), cutoff = std::min(256.f * step, 1.f);
@@ -156,9 +155,9 @@ void IntegratedWaveOscillator::add(float frequency, float amplitude, float place
         if (phase >= 1.f) phase -= 1.f;
 
         const float sum = sum_at(position.next());
-        difference += cutoff * (sum - last_sum - difference);
+        slope += cutoff * ((sum - last_sum) / step - slope);
         last_sum = sum;
-        smooth += 0.5f * cutoff * (difference - smooth);
+        smooth += 0.5f * cutoff * (slope - smooth);
         to[i] += gain.next() * smooth;
     }
 }

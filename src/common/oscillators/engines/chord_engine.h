@@ -32,7 +32,7 @@ public:
 private:
     float phase = 0.f;
     float frequency_now = 0.f, amplitude_now = 0.f, place_now = 0.f;
-    float last_sum = 0.f, difference = 0.f, smooth = 0.f;
+    float last_sum = 0.f, slope = 0.f, smooth = 0.f;
 };
 
 // A chord of four notes. The second sound is its root alone.

@@ -59,7 +59,7 @@ void WavetableEngine::render(const EngineParameters& p, float* out, float* aux, 
         (near + toward[2] * (bank_at(at[2] + 1) - near)).store(x);
         return hermite4(x[0], x[1], x[2], x[3], position - float(sample));
     };
-    if (starts) last_sum = sum_here(); // else the first difference would be a click
+    if (starts) last_sum = sum_here(); // else the first slope would be a click
 
     ParameterRamp phase_step(frequency, pitch, size);
     for (int i = 0; i < size; ++i) {
@@ -70,9 +70,9 @@ void WavetableEngine::render(const EngineParameters& p, float* out, float* aux, 
         place_now += smoothing * (target - place_now);
 
         const float sum = sum_here();
-        difference += std::min(256.f * step, 1.f) * (sum - last_sum - difference);
+        slope += std::min(256.f * step, 1.f) * ((sum - last_sum) / step - slope);
         last_sum = sum;
-        out[i] = difference * (0.95f - step) / step;
+        out[i] = slope * (0.95f - step);
         aux[i] = float(int(32.f * out[i])) * (1.f / 32.f);
     }
     target = next_target;

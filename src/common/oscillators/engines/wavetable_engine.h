@@ -20,6 +20,6 @@ private:
     // Column, row and bank: as the controls stand, more slowly for each call, and for each sample
     f4 place = 0.f, target = 0.f, place_now = 0.f;
     float phase = 0.f, frequency = 0.0011488889f;
-    float last_sum = 0.f, difference = 0.f;
+    float last_sum = 0.f, slope = 0.f;
 };
 }
