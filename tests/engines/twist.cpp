@@ -217,6 +217,12 @@ TEST(Twist, LowNotesOfWavesBeginNoLouderThanTheyGoOn)
     }
 }
 
+TEST(Twist, CloudsOfLongGrainsBeginInSilence)
+{
+    OscillatorPlayer player({"cloud", ot_twist, {{engine, 8}, {timbre, -0.7f}}});
+    for (const float x : play(player, 96.f, player.rate, 0.005)) ASSERT_NEAR(x, 0.f, 0.01f);
+}
+
 TEST(Twist, AnotherOscillatorBendsThePitch)
 {
     // A constant input is a constant interval: 137 semitones by the depth, which is squared.

@@ -35,6 +35,8 @@ void SwarmEngine::Grains::schedule(const Course& course, SharedRandom& random)
 f4 SwarmEngine::Grains::levels(f4 shortness)
 {
     const f4 are_windowed = shortness >= 1.f;
+    if (!has_started) were_windowed = are_windowed;
+    has_started = true;
     const f4 place = clamp((progress - 0.5f) * shortness, -1.f, 1.f);
     const f4 window = select(are_windowed, 0.5f + 0.5f * fast_cos_2pi(0.5f * place), 1.f);
     reluctance = 0.95f * select(are_windowed ^ were_windowed, 0.5f, reluctance);

@@ -31,8 +31,9 @@ private:
         f4 rank; // their places around the note
         f4 pitch = 0.f, next_pitch = 1.f;
         f4 progress = 1.f, pace = 0.f;
-        f4 envelope = 0.5f, reluctance = 0.f; // of the envelope to follow
-        f4 were_windowed = 0.f;               // mask
+        f4 envelope = 0.f, reluctance = 0.f; // of the envelope to follow
+        f4 were_windowed = 0.f;              // mask
+        bool has_started = false;
         Sawtooths sawtooths;
         f4 step = 0.01f, saw_gain = 0.f, sine_gain = 0.f;
 
