@@ -128,6 +128,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     for (ScenePlayer& player : players) player.reserve_voices(most_voices());
     patch.routings_changed = true;
     ++loaded_patches;
+    storage.messages.drop_postponed_question(); // about the patch before
     apply_performance_state();
     effects.reload_all();
     for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
@@ -207,7 +208,7 @@ bool OvrinSynthesizer::restore_patch_tuning()
 // The answer may come much later. By then it counts only if the patch is still the same.
 void OvrinSynthesizer::ask_for_patch_tuning()
 {
-    storage.messages.ask(
+    storage.messages.ask_when_open(
         "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
         "place. Do you want to replace the currently loaded tuning with the tuning stored in "
         "the patch? (The rest of the patch will load normally.)",

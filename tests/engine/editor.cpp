@@ -17,8 +17,13 @@ struct PlayerWithEditor : Player
     PlayerWithEditor()
     {
         synth.set_processing(false); // patches load at once
+        open();
+    }
+    void open()
+    {
         synth.storage.messages.set_receiver([this](Messages::Message message) { told.push_back(message); });
     }
+    void close() { synth.storage.messages.set_receiver({}); }
     void save(const char* name, const char* scale = "")
     {
         patch.name = name;
@@ -66,6 +71,21 @@ TEST(Editor, IsAskedAndNobodyWaits)
     EXPECT_EQ(storage.notes_in_scale(), 2) << "that patch is gone";
     player.load("Tuned");
     player.told[1].answer(true);
+    EXPECT_EQ(storage.notes_in_scale(), 7);
+
+    // While it is closed, the question waits for it as long as the patch is there.
+    player.synth.storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
+    player.told.clear();
+    player.close();
+    player.load("Tuned");
+    player.load("Plain");
+    player.open();
+    EXPECT_TRUE(player.told.empty());
+    player.close();
+    player.load("Tuned");
+    player.open();
+    ASSERT_EQ(player.told.size(), 1u);
+    player.told[0].answer(true);
     EXPECT_EQ(storage.notes_in_scale(), 7);
     EXPECT_TRUE(player.folder.messages.empty()) << "all went to the editor";
 }

@@ -6,6 +6,7 @@ void Messages::set_receiver(Receiver next)
 {
     const std::lock_guard lock(guard);
     receiver = std::move(next);
+    if (receiver && postponed) receiver(*std::exchange(postponed, {}));
 }
 
 bool Messages::hand_over(Message message) const
@@ -30,4 +31,21 @@ void Messages::ask(const std::string& text, const std::string& title,
 {
     if (!hand_over({PlatformDialogs::Kind::question, text, title, answer}))
         answer(PlatformDialogs::askYesNo(text, title) == 0);
+}
+
+void Messages::ask_when_open(const std::string& text, const std::string& title,
+                             std::function<void(bool yes)> answer)
+{
+    const std::lock_guard lock(guard);
+    Message question{PlatformDialogs::Kind::question, text, title, std::move(answer)};
+    if (receiver)
+        receiver(std::move(question));
+    else
+        postponed = std::move(question);
+}
+
+void Messages::drop_postponed_question()
+{
+    const std::lock_guard lock(guard);
+    postponed.reset();
 }
