@@ -28,30 +28,54 @@ StepBuffer AbstractBlitOscillator::begin_steps(bool stereo) const
     return steps;
 }
 
+namespace
+{
+// Each sample is the one before it times what is kept, plus its impulses. Done for four at a time.
+struct LeakyIntegrator
+{
+    float keep, keep2;
+    f4 kept;
+
+    explicit LeakyIntegrator(float keep)
+        : keep(keep), keep2(keep * keep), kept(keep, keep2, keep2 * keep, keep2 * keep2)
+    {
+    }
+
+    void integrate(const float* impulses, f4& level, float* out) const
+    {
+        f4 sum = f4::load(impulses);
+        sum += keep * shift_lanes<1>(sum);
+        sum += keep2 * shift_lanes<2>(sum);
+        const f4 now = sum + kept * level;
+        now.store(out);
+        level = last_lane_everywhere(now);
+    }
+};
+}
+
 void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep)
 {
-    left.integrate(steps.left, keep, output_left);
+    const LeakyIntegrator integrator(keep);
+    f4 level_left = left.level, level_right = right.level;
+    if (steps.stereo) // both in one loop, as each sample waits for the one before
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+            integrator.integrate(steps.left + i, level_left, output_left + i);
+            integrator.integrate(steps.right + i, level_right, output_right + i);
+        }
+    else
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
+            integrator.integrate(steps.left + i, level_left, output_left + i);
+
+    left.finish(steps.left, level_left.first());
     if (steps.stereo)
-        right.integrate(steps.right, keep, output_right);
+        right.finish(steps.right, level_right.first());
     else
         right = left; // from where it goes on when the scene becomes wide
 }
 
-// Each sample is the one before it times what is kept, plus its impulses. Done for four at a time.
-void AbstractBlitOscillator::Channel::integrate(const float* impulses, float keep, float* out)
+void AbstractBlitOscillator::Channel::finish(const float* impulses, float last_level)
 {
-    const float keep2 = keep * keep;
-    const f4 kept(keep, keep2, keep2 * keep, keep2 * keep2);
-    f4 level = this->level;
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        f4 sum = f4::load(impulses + i);
-        sum += keep * shift_lanes<1>(sum);
-        sum += keep2 * shift_lanes<2>(sum);
-        const f4 now = sum + kept * level;
-        now.store(out + i);
-        level = last_lane_everywhere(now);
-    }
-    this->level = level.first();
+    level = last_level;
     std::copy_n(impulses + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished);
 }
 
@@ -96,6 +120,7 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift_amount)
 {
     Parameter& parameter = osc_storage->p[p_unison_detune];
     drift = drift_amount;
+    centre = storage->tuning_centre();
     detune = parameter.apply_extended_range(value(p_unison_detune));
     absolute_factor =
         parameter.absolute ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 0.f;
@@ -107,7 +132,6 @@ float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, flo
     if (unison.voices > 1) detuning += detune * unison.detune(voice);
     if (absolute_factor == 0.f) {
         constexpr float shortest_of_scales = 0.01f; // or the steps of one block might never end
-        const TuningState::Centre centre = storage->tuning_centre();
         return std::max(shortest_of_scales,
                         storage->note_to_pitch_inverse(centre.note + semitones_above + detuning) *
                             centre.pitch);

@@ -4,6 +4,7 @@
 #include "common/dsp/unison.h"
 #include "common/oscillators/oscillator.h"
 #include "common/oscillators/steps.h"
+#include "common/tuning/tuning_state.h"
 
 // What the oscillators share whose waves are made of steps. A leaky integrator turns the impulses into edges,
 // which so have hardly any aliases.
@@ -48,10 +49,11 @@ private:
         float unfinished[Impulse::length] = {}; // impulses that reach into the next block
         float level = 0.f;
 
-        void integrate(const float* impulses, float keep, float* out);
+        void finish(const float* impulses, float last_level);
     };
 
     Channel left, right;
     float detune = 0.f, drift = 0.f; // semitones
     float absolute_factor = 0.f;     // 0: detuned in semitones, else in hertz
+    TuningState::Centre centre{};    // in this block
 };

@@ -77,11 +77,12 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     set_detuning(pitch, drift);
 
     const float samples = samples_per_cycle(pitch);
+    const float keep = leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
     Slopes slopes;
     std::ranges::copy(unfinished_slopes, slopes.changes);
-    for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps, slopes);
+    take_all_steps(clock, steps, slopes);
 
     // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
     // a trace of its modulator, which belongs to its sound.
@@ -98,67 +99,93 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     slope_sum += changed.first();
     std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
 
-    finish_steps(steps, leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle));
+    finish_steps(steps, keep);
 }
 
-void ClassicOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps, Slopes& slopes)
+// The wave in this block, by its next step. Tables, as branches that no processor can foresee would cost more
+// than all arithmetic here.
+struct ClassicOscillator::Wave
 {
-    Voice& voice = voices[i];
+    float heights[4]; // the first is a level: where the wave begins anew
+    Widths widths;
+    float fall;
+
+    Wave(float shape, float sub, Widths widths)
+        : heights{((widths.first - 1.f) * shape + 0.5f * (shape + 1.f)) * (1.f - sub) +
+                      0.5f * (2.f - widths.second) * sub,
+                  shape * (1.f - sub) - sub, 1.f - sub, shape * (1.f - sub) + sub},
+          widths(widths), fall((shape + 1.f) * (1.f - sub))
+    {
+    }
+
+    float height(const Voice& voice) const
+    {
+        constexpr float from_last_level[4] = {1.f, 0.f, 0.f, 0.f};
+        return heights[voice.state] - from_last_level[voice.state] * voice.last_level;
+    }
+
+    // Of the cycle, until the step after this one: w or 1 - w, times v or 2 - v.
+    static float share(const Voice& voice)
+    {
+        constexpr float first[4][2] = {{0.f, 1.f}, {1.f, -1.f}, {0.f, 1.f}, {1.f, -1.f}},
+                        second[4][2] = {{0.f, 1.f}, {2.f, -1.f}, {2.f, -1.f}, {0.f, 1.f}};
+        const auto &a = first[voice.state], &b = second[voice.state];
+        return (a[0] + a[1] * voice.widths.first) * (b[0] + b[1] * voice.widths.second);
+    }
+};
+
+void ClassicOscillator::take_all_steps(NoteClock& clock, StepBuffer& steps, Slopes& slopes)
+{
     const bool synced = sync_lag.value > 0.f;
     const double end = clock.cycles();
-    drift_noise[i].step();
+    const Wave wave(shape_lag.value, sub_lag.value, {width1_lag.value, 2.f * width2_lag.value});
 
-    if (voice.osc_state < end || (synced && voice.sync_state < end)) {
-        const float cycle =
-            cycle_length(i, std::min(sync_lag.value, highest_synced_pitch - pitch), shortest_cycle);
-        const float reference_cycle = synced ? cycle_length(i, 0.f, shortest_cycle) : cycle;
-        const float fall = (shape_lag.value + 1.f) * (1.f - sub_lag.value);
-        const StepGains gains = gains_of(i, steps.stereo);
-
-        do {
-            if (synced && voice.sync_state < voice.osc_state) {
-                voice.last_level += float(voice.osc_state - voice.sync_state) * voice.slope;
-                voice.osc_state = voice.sync_state;
-                voice.sync_state += 2. * reference_cycle;
-                voice.state = 0;
-            }
-            const float sample = clock.sample_at(float(voice.osc_state));
-            const float height = step_height(voice);
-            steps.add(sample, height, gains);
-
-            const float slope = fall / cycle;
-            slopes.changes[int(sample) + Impulse::length / 2] += slope - voice.slope;
-            voice.slope = slope;
-
-            const bool first_width = voice.state % 2 == 0, first_half = voice.state == 0 || voice.state == 3;
-            const float share = (first_width ? voice.pulse_width : 1.f - voice.pulse_width) *
-                                (first_half ? voice.pulse_width2 : 2.f - voice.pulse_width2);
-            voice.last_level += height - share * fall;
-            voice.osc_state += share * cycle;
-            voice.state = (voice.state + 1) % 4;
-        } while (voice.osc_state < end || (synced && voice.sync_state < end));
+    int due[max_voices], count = 0; // the voices with a step in this block
+    for (int i = 0; i < unison.voices; ++i) {
+        drift_noise[i].step();
+        due[count] = i;
+        count += int(voices[i].osc_state < end) | int(synced && voices[i].sync_state < end);
     }
 
-    voice.osc_state -= end;
-    if (synced) voice.sync_state -= end;
+    const float above = std::min(sync_lag.value, highest_synced_pitch - pitch);
+    float cycles[max_voices];
+    for (int k = 0; k < count; ++k) cycles[k] = cycle_length(due[k], above, shortest_cycle);
+    for (int k = 0; k < count; ++k) {
+        const float reference_cycle = synced ? cycle_length(due[k], 0.f, shortest_cycle) : cycles[k];
+        take_steps(voices[due[k]], wave, cycles[k], reference_cycle, gains_of(due[k], steps.stereo), clock,
+                   steps, slopes);
+    }
+
+    for (int i = 0; i < unison.voices; ++i) {
+        voices[i].osc_state -= end;
+        if (synced) voices[i].sync_state -= end;
+    }
 }
 
-float ClassicOscillator::step_height(Voice& voice) const
+void ClassicOscillator::take_steps(Voice& voice, const Wave& wave, float cycle, float reference_cycle,
+                                   StepGains gains, NoteClock& clock, StepBuffer& steps, Slopes& slopes) const
 {
-    const float shape = shape_lag.value, sub = sub_lag.value;
-    switch (voice.state) {
-    case 0: {
-        voice.pulse_width = width1_lag.value;
-        voice.pulse_width2 = 2.f * width2_lag.value;
-        const float top = ((voice.pulse_width - 1.f) * shape + 0.5f * (shape + 1.f)) * (1.f - sub) +
-                          0.5f * (2.f - voice.pulse_width2) * sub;
-        return top - voice.last_level;
-    }
-    case 1:
-        return shape * (1.f - sub) - sub;
-    case 2:
-        return 1.f - sub;
-    default:
-        return shape * (1.f - sub) + sub;
-    }
+    const bool synced = sync_lag.value > 0.f;
+    const double end = clock.cycles();
+    const float slope = wave.fall / cycle;
+    do {
+        if (synced && voice.sync_state < voice.osc_state) {
+            voice.last_level += float(voice.osc_state - voice.sync_state) * voice.slope;
+            voice.osc_state = voice.sync_state;
+            voice.sync_state += 2. * reference_cycle;
+            voice.state = 0;
+        }
+        const float sample = clock.sample_at(float(voice.osc_state));
+        const float height = wave.height(voice);
+        steps.add(sample, height, gains);
+
+        slopes.changes[int(sample) + Impulse::length / 2] += slope - voice.slope;
+        voice.slope = slope;
+
+        voice.widths = voice.state == 0 ? wave.widths : voice.widths;
+        const float share = Wave::share(voice);
+        voice.last_level += height - share * wave.fall;
+        voice.osc_state += share * cycle;
+        voice.state = (voice.state + 1) % 4;
+    } while (voice.osc_state < end || (synced && voice.sync_state < end));
 }

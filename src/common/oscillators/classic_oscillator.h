@@ -18,20 +18,26 @@ protected:
     bool has_character() const override { return true; }
 
 private:
+    struct Widths
+    {
+        float first = 0.f, second = 0.f;
+    };
     // Four steps, with the wave falling in between, last two periods of the note.
     struct Voice
     {
         double osc_state = 0., sync_state = 0.; // when the next step is due, and the next start in sync
         float last_level = 0.f;                 // where the wave will be just before that step
         float slope = 0.f;
-        float pulse_width = 0.f, pulse_width2 = 0.f; // of this cycle
-        int state = 0;                               // the next step
+        Widths widths; // of this cycle
+        int state = 0; // the next step
     };
     struct Slopes;
+    struct Wave;
 
     void aim_lags();
-    void take_steps(int voice, NoteClock&, StepBuffer&, Slopes&);
-    float step_height(Voice&) const;
+    void take_all_steps(NoteClock&, StepBuffer&, Slopes&);
+    void take_steps(Voice&, const Wave&, float cycle, float reference_cycle, StepGains, NoteClock&,
+                    StepBuffer&, Slopes&) const;
 
     Voice voices[max_voices];
     double slope_sum = 0.; // of all voices; it must not drift, however long a note is
