@@ -256,6 +256,11 @@ void OvrinSynthesizer::apply_queued_oscillator_changes()
                 apply_settings(osc, *settings);
                 if (osc.type.value.i == ot_modern) editor.refresh_editor = true;
             }
+            for (int k = 0; k < n_osc_params; ++k) {
+                const float position = osc.pending_positions[k];
+                osc.pending_positions[k] = -1.f;
+                if (position >= 0.f) osc.p[k].set_value_normalized(position);
+            }
             // A note may start before the next control step.
             patch.scene_values(s)[osc.type.scene_index] = osc.type.value;
             for (const Parameter& parameter : osc.p)

@@ -37,6 +37,24 @@ std::string macro_name(const OvrinPatch& patch, int id)
     if (n >= n_macros) return "Macro: ERROR";
     return "Macro " + std::to_string(n + 1) + ": " + patch.custom_controller_label[n];
 }
+
+// The parameter's oscillator while that waits for another type.
+OscillatorStorage* changing_oscillator(OvrinPatch& patch, const Parameter& parameter)
+{
+    if (parameter.control_group != ControlGroup::oscillator) return nullptr;
+    OscillatorStorage& osc = patch.scene[parameter.scene - 1].osc[parameter.control_group_entry];
+    return osc.pending_type >= 0 ? &osc : nullptr;
+}
+
+// True for a control that keeps the position for its oscillator's next type.
+bool keep_for_next_type(OvrinPatch& patch, const Parameter& parameter, float position)
+{
+    OscillatorStorage* osc = changing_oscillator(patch, parameter);
+    const int control = osc ? parameter.id - osc->p[0].id : -1;
+    if (control < 0 || control >= n_osc_params) return false;
+    osc->pending_positions[control] = position;
+    return true;
+}
 }
 
 ControllerModulationSource& OvrinSynthesizer::macro(int n) const
@@ -73,8 +91,10 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised)
     catch_up();
     const std::lock_guard lock(storage.engine_mutex);
     if (is_parameter(id)) {
-        const Parameter& parameter = *storage.get_patch().param_ptr[id];
-        if (parameter.get_value_normalized() == normalised && !effects.replaces_value(parameter)) return;
+        OvrinPatch& patch = storage.get_patch();
+        const Parameter& parameter = *patch.param_ptr[id];
+        const bool is_replaced = effects.replaces_value(parameter) || changing_oscillator(patch, parameter);
+        if (parameter.get_value_normalized() == normalised && !is_replaced) return;
     }
     change_parameter(id, normalised, true, false);
 }
@@ -110,11 +130,12 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
             effects[parameter.control_group_entry].request_type(type);
         }
         else {
-            patch.scene[s].osc[parameter.control_group_entry].pending_type = type != old ? type : -1;
+            patch.scene[s].osc[parameter.control_group_entry].request_type(type != old ? type : -1);
             rebuild = true;
         }
     }
-    else if (!effects.take_position(parameter, normalised))
+    else if (!effects.take_position(parameter, normalised) &&
+             !keep_for_next_type(patch, parameter, normalised))
         parameter.set_value_normalized(normalised, snap);
     const bool changed = parameter.value.i != old;
     if (changed && parameter.change_redraws_frame()) parameter_names_changed = true; // those beside it

@@ -74,6 +74,34 @@ TEST(Parameters, ANewTypeOfOscillatorHasItsOwnSwitches)
     }
 }
 
+// Hosts send all that changes in a block one after the other.
+TEST(Parameters, ANewTypeOfOscillatorTakesWhatComesWithIt)
+{
+    Player player;
+    OscillatorStorage &osc = player.patch.scene[1].osc[2], &fresh = player.patch.scene[1].osc[1];
+    const auto choose = [&](const OscillatorStorage& chosen, int type) {
+        const Parameter& parameter = chosen.type;
+        player.synth.automate_parameter(parameter.id, (float(type) + 0.5f) / float(n_osc_types));
+    };
+    const float present = osc.p[2].get_value_normalized(); // is another value soon
+    choose(osc, ot_string);
+    choose(fresh, ot_string);
+    player.synth.automate_parameter(osc.p[1].id, 0.25f);
+    player.synth.automate_parameter(osc.p[2].id, present);
+    player.play(0.01f);
+    ASSERT_EQ(osc.type.value.i, ot_string);
+    EXPECT_NEAR(osc.p[1].get_value_normalized(), 0.25f, 1e-5f);
+    EXPECT_NEAR(osc.p[2].get_value_normalized(), present, 1e-5f);
+    EXPECT_EQ(osc.p[3].value.f, fresh.p[3].value.f);
+
+    // They don't come back with the type after.
+    choose(osc, ot_modern);
+    choose(fresh, ot_modern);
+    player.play(0.01f);
+    ASSERT_EQ(osc.type.value.i, ot_modern);
+    EXPECT_EQ(osc.p[1].value.f, fresh.p[1].value.f);
+}
+
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
 {
     Player player;
@@ -166,8 +194,9 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
         const Parameter& parameter = *player.patch.param_ptr[id];
         const int before = parameter.value.i;
         player.synth.set_parameter01(id, player.synth.get_parameter01(id), true);
-        if (parameter.value_kind != ValueKind::floating)
+        if (parameter.value_kind != ValueKind::floating) {
             EXPECT_EQ(parameter.value.i, before) << player.synth.get_parameter_name(id) << " written back";
+        }
     }
 
     player.synth.set_processing(false);

@@ -56,7 +56,7 @@ void init_oscillator(OscillatorStorage& osc)
     osc.keytrack.value.i = true;
     osc.retrigger.value.i = false;
     osc.pending_settings = nullptr;
-    osc.pending_type = -1;
+    osc.request_type(-1);
     if (osc.wt.ready)
         osc.wt.request.cancel();
     else

@@ -72,10 +72,18 @@ struct OscillatorStorage : CountedSetUserData
     // For the next control step: another type, with settings of the factory configuration.
     std::atomic<int> pending_type{-1};
     std::atomic<const TiXmlElement*> pending_settings{nullptr};
+    // Of controls that were moved since, whose meaning comes with the type; negative for the others.
+    std::array<SharedWord<float>, n_osc_params> pending_positions = {-1.f, -1.f, -1.f, -1.f,
+                                                                     -1.f, -1.f, -1.f};
     OscillatorExtraData extra;
 
     int count() const override { return wt.n_tables; }
     bool plays_wavetable() const { return type.value.i == ot_wavetable || type.value.i == ot_window; }
+
+    void request_type(int next) // -1 for the present one
+    {
+        if (pending_type.exchange(next) != next) pending_positions.fill(-1.f);
+    }
 };
 
 struct FxStorage

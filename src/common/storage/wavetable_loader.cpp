@@ -64,7 +64,7 @@ void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
         osc.wt.current_id = delivery.wish.id;
         osc.wt.refresh_display = true;
         copy_text(osc.wavetable_display_name, delivery.name);
-        if (!delivery.wish.path.empty() && !osc.plays_wavetable()) osc.pending_type = ot_wavetable;
+        if (!delivery.wish.path.empty() && !osc.plays_wavetable()) osc.request_type(ot_wavetable);
     }
     delivery.state = Delivery::placed;
 }

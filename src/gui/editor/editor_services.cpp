@@ -177,7 +177,7 @@ void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
     OscillatorStorage& osc = oscillatorStorage();
     {
         const std::lock_guard lock(synth.storage.patch_mutex); // both in the same block
-        osc.pending_type = type;
+        osc.request_type(type);
         osc.pending_settings = &settings;
     }
     synth.apply_requests();
