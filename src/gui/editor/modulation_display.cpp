@@ -85,7 +85,7 @@ void OvrinGUIEditor::toggleModulationEditing()
 void OvrinGUIEditor::refreshModulationDisplay()
 {
     {
-        const std::lock_guard lock(synth.storage.engine_mutex);
+        const std::lock_guard lock(synth.storage.patch_mutex);
         for (COvrinSlider* slider : controls->sliders) slider->setModulation(modulationOf(slider->parameter));
     }
     showModulationSources();
@@ -108,7 +108,7 @@ void OvrinGUIEditor::showModulationSources()
     using Button = CModulationSourceButton;
     std::array<Button::State, n_modsources> states;
     {
-        const std::lock_guard lock(synth.storage.engine_mutex);
+        const std::lock_guard lock(synth.storage.patch_mutex);
         for (int source = 1; source < n_modsources; ++source) {
             const auto* button = controls->sources[std::size_t(source)];
             if (!button) continue;

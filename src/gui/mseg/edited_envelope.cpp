@@ -5,8 +5,15 @@
 void EditedEnvelope::refresh()
 {
     change([](MSEGStorage& ms) {
-        if (ms.n_activeSegments <= 0) MSEGModel::create_default_envelope(ms);
         MSEGModel::rebuild_cache(ms);
-        has_view(ms) ? clamp_view(ms) : show_all(ms);
+        clamp_view(ms);
     });
+}
+
+void EditedEnvelope::complete(MSEGStorage& ms)
+{
+    if (ms.n_activeSegments <= 0) MSEGModel::create_default_envelope(ms);
+    if (has_view(ms)) return;
+    MSEGModel::rebuild_cache(ms);
+    show_all(ms);
 }

@@ -30,6 +30,7 @@ public:
         {
             const std::lock_guard looking(storage.patch_mutex); // no other patch comes meanwhile
             envelope = played;
+            complete(envelope); // a new patch may have come since the last refresh
             edit(envelope);
             MSEGModel::rebuild_cache(envelope);
             const std::lock_guard playing(storage.engine_mutex);
@@ -41,6 +42,8 @@ public:
     void refresh(); // after changes from elsewhere, of the LFO's parameters too
 
 private:
+    static void complete(MSEGStorage&); // with segments and a time on show
+
     OvrinStorage& storage;
     const LFOStorage& lfo;
     MSEGStorage& played;

@@ -83,6 +83,14 @@ TEST_F(EnvelopeEditor, DragsHandles)
     EXPECT_NEAR(envelope.axisStart + envelope.axisWidth, envelope.total_duration, 1e-3f);
 }
 
+// Old patches don't say which time is on show; without one, grids never end.
+TEST_F(EnvelopeEditor, IsUsedWhenAPatchHasJustCome)
+{
+    envelope = four_lines();
+    drag(2.f, 0.5f, 2.5f, 0.f);
+    EXPECT_GT(envelope.axisWidth, 0.f);
+}
+
 TEST_F(EnvelopeEditor, DrawsValues)
 {
     open(four_lines(), move_draw);

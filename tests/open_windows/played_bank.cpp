@@ -1,0 +1,77 @@
+#include "played_bank.h"
+
+#include <cmath>
+
+PlayedBank::PlayedBank(unsigned seed, const OvrinStorage::Folders& folders)
+    : bank(folders), audio_dice(seed), window_dice(seed + 1)
+{
+    bank.getStateInformation(project);
+    restart(48000.);
+    audio = std::thread([this] {
+        while (!stopping) play();
+    });
+}
+
+PlayedBank::~PlayedBank()
+{
+    stopping = true;
+    audio.join();
+}
+
+void PlayedBank::restart(double sample_rate)
+{
+    const std::lock_guard lock(processing);
+    bank.setRateAndBufferSizeDetails(sample_rate, longest);
+    bank.prepareToPlay(sample_rate, longest);
+}
+
+void PlayedBank::play()
+{
+    const std::lock_guard lock(processing);
+    Dice& dice = audio_dice;
+    if (dice.one_in(10)) {
+        const auto& parameters = bank.getParameters();
+        parameters[dice.below(parameters.size())]->setValueNotifyingHost(dice.share());
+    }
+
+    constexpr int sizes[] = {0, 1, 31, 32, 64, 100, 441, 512, longest};
+    juce::AudioBuffer<float> buffer(4, dice.any(sizes));
+    const float level = dice.one_in(100) ? 100.f : 0.5f;
+    for (int channel = 0; channel < 4; ++channel)
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            buffer.setSample(channel, i, level * (2.f * dice.share() - 1.f));
+    juce::MidiBuffer no_events;
+    if (dice.one_in(20))
+        bank.processBlockBypassed(buffer, no_events);
+    else
+        bank.processBlock(buffer, no_events);
+    for (int channel = 0; channel < 2; ++channel)
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            if (!std::isfinite(buffer.getSample(channel, i))) sane = false;
+}
+
+void PlayedBank::act()
+{
+    Dice& dice = window_dice;
+    constexpr double rates[] = {8000., 44100., 48000., 96000., 192000.};
+    switch (dice.below(20)) {
+    case 0:
+        return restart(dice.any(rates));
+    case 1:
+        return bank.getStateInformation(project);
+    case 2:
+    case 3: {
+        juce::MemoryBlock read = project;
+        if (dice.one_in(4)) // damaged somewhere
+            for (int i = dice.below(20); i > 0; --i)
+                read[std::size_t(dice.below(int(read.getSize())))] = char(dice.below(256));
+        return bank.setStateInformation(read.getData(), int(read.getSize()));
+    }
+    case 4:
+        return bank.reset();
+    default: {
+        const auto* parameter = bank.getParameters()[dice.below(bank.getParameters().size())];
+        parameter->getText(dice.share(), 64);
+    }
+    }
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "../stress/dice.h"
+#include "effectsbank/processor.h"
+
+#include <atomic>
+#include <mutex>
+#include <thread>
+
+// An effects bank in a host that never rests: its audio thread sends automation and buffers of all sizes.
+class PlayedBank
+{
+public:
+    PlayedBank(unsigned seed, const OvrinStorage::Folders&);
+    ~PlayedBank();
+
+    OvrinfxAudioProcessor bank;
+
+    void act(); // does one thing that hosts do on their window thread
+
+    bool is_sane() const { return sane; } // no sample was invalid
+
+private:
+    static constexpr int longest = 1024;
+
+    void play();
+    void restart(double sample_rate);
+
+    Dice audio_dice, window_dice;
+    juce::MemoryBlock project;
+    std::mutex processing; // held during each call of processBlock
+    std::atomic<bool> stopping{false}, sane{true};
+    std::thread audio;
+};
