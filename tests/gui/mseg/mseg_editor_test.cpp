@@ -88,7 +88,7 @@ TEST_F(EnvelopeEditor, IsUsedWhenAPatchHasJustCome)
 {
     envelope = four_lines();
     drag(2.f, 0.5f, 2.5f, 0.f);
-    EXPECT_GT(envelope.axisWidth, 0.f);
+    EXPECT_EQ(envelope.axisWidth, 4.f); // all of it
 }
 
 TEST_F(EnvelopeEditor, DrawsValues)
