@@ -29,8 +29,9 @@ def envelope(x):
 
 
 def grounds():
-    return [rect(0, 0, 904, 569, PAPER), rect(0, 57, 750, 191, SLATE), rect(0, 400, 750, 475, NIGHT),
-            rect(0, 475, 750, 569, MIST), rect(750, 0, 904, 569, PAPER_LOW), rect(0, 191, 150, 400, PAPER_LOW)]
+    right, bottom = 904 + BLEED, 569 + BLEED
+    return [rect(0, 0, right, bottom, PAPER), rect(0, 57, 750, 191, SLATE), rect(0, 400, 750, 475, NIGHT),
+            rect(0, 475, 750, bottom, MIST), rect(750, 0, right, bottom, PAPER_LOW), rect(0, 191, 150, 400, PAPER_LOW)]
 
 
 def head():

@@ -114,8 +114,9 @@ def add_plate(name, width, height, draw=lambda colour: "", box=None, dark=False,
 
 
 def joined_plate(left, top, right, bottom, side):
-    """Goes on in another view beyond one side: only the other one has round corners."""
-    edge = (left + 4, right) if side == "right" else (left, right - 4)
+    """Goes on in another view beyond one side: only the other one has round corners. It reaches a little under that
+    view, or there would be a seam where a zoom puts the edge between two pixels."""
+    edge = (left + 4, right + BLEED) if side == "right" else (left - BLEED, right - 4)
     return rect(left, top, right, bottom, SCREEN, PLATE_RADIUS) + rect(edge[0], top, edge[1], bottom, SCREEN)
 
 

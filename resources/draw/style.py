@@ -35,3 +35,4 @@ WARM = {"paper": ("#F1BB72", "#3C1400"), "mist": ("#F1BB72", "#3C1400"), "slate"
 WINDOW_RADIUS = 3
 PLATE_RADIUS = 2
 LINE = 1.25
+BLEED = 1  # beyond edges that may lie between two pixels of a screen

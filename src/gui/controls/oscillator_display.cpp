@@ -125,6 +125,8 @@ void COscillatorDisplay::paint(juce::Graphics& g)
     }
     if (plays_additive_wave(osc)) draw_editor_button(g);
     if (!osc.plays_wavetable()) return;
+    g.setColour(colour("osc.wavename.background")); // in one piece: between plates there would be seams
+    g.fillRect(place_of(previous_wavetable).getUnion(place_of(next_wavetable)));
     for (const Zone zone : {previous_wavetable, wavetable_name, next_wavetable}) draw_plate(g, zone);
     for (const Zone zone : {previous_wavetable, next_wavetable}) draw_arrow(g, zone);
     g.setColour(colour("osc.wavename.text", skin->version > 1 && hovered == wavetable_name));

@@ -126,18 +126,33 @@ void CPatchBrowser::setAuthor(const std::string& text)
 void CPatchBrowser::paint(juce::Graphics& g)
 {
     if (!skin) return;
-    g.setColour(skin->getColor("patchbrowser.text"));
-    g.setFont(patchTitleFont());
-    g.drawText(drawable_text(name), getLocalBounds(), juce::Justification::centred, true);
-
     const int half = getHeight() / 2;
     const juce::Rectangle left(3, half - 1, 150, half), right = left.withX(getWidth() - 153);
     const bool is_new = skin->version >= 2; // in old skins both stand at the left
+    g.setColour(skin->getColor("patchbrowser.text"));
+    g.setFont(patchTitleFont());
+    g.drawText(drawable_text(name), is_new ? name_place() : getLocalBounds(), juce::Justification::centred,
+               true);
+
     g.setFont(mainLabelFont());
     g.drawText(drawable_text(category), is_new ? left : left.withY(1), juce::Justification::centredLeft,
                true);
     g.drawText(drawable_text(author), is_new ? right : left,
                is_new ? juce::Justification::centredRight : juce::Justification::centredLeft, true);
+}
+
+// In the middle. One that is too long to stand between the other texts stands above them.
+juce::Rectangle<int> CPatchBrowser::name_place() const
+{
+    const auto width = [](const juce::Font& font, const std::string& text) {
+        return font.getStringWidthFloat(drawable_text(text));
+    };
+    const float beside =
+        std::min(150.f, std::max(width(mainLabelFont(), category), width(mainLabelFont(), author)));
+    constexpr float edge_and_gap = 11.f;
+    const float room = float(getWidth()) - 2.f * (beside + edge_and_gap);
+    return width(patchTitleFont(), name) <= room ? getLocalBounds()
+                                                 : getLocalBounds().withHeight(getHeight() / 2 + 1);
 }
 
 void CPatchBrowser::mouseDown(const juce::MouseEvent& event)

@@ -28,6 +28,7 @@ public:
     void mouseDown(const juce::MouseEvent&) override;
 
 private:
+    juce::Rectangle<int> name_place() const;
     Menu build_menu(bool own_category_only);
     void add_commands(Menu&);
 

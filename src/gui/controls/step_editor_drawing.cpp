@@ -66,12 +66,13 @@ void StepEditor::draw_triggers(juce::Graphics& g, int step, juce::Colour on, juc
     const unsigned triggers = is_dragged
                                   ? StepEdits::triggers_after_click(triggers_at_press, triggers_one_by_one)
                                   : StepEdits::triggers(sequence, step);
-    auto place = trigger_cell(step);
-    const auto left = place.removeFromLeft(place.getWidth() / 2.f);
-    g.setColour(triggers & (StepEdits::trigger_both | StepEdits::trigger_filter) ? on : off);
-    g.fillRect(left);
-    g.setColour(triggers & (StepEdits::trigger_both | StepEdits::trigger_amp) ? on : off);
+    const auto place = trigger_cell(step);
+    const float half = place.getWidth() / 2.f;
+    g.setColour(triggers & StepEdits::trigger_both ? on : off);
     g.fillRect(place);
+    g.setColour(on);
+    if (triggers & StepEdits::trigger_filter) g.fillRect(place.withTrimmedRight(half));
+    if (triggers & StepEdits::trigger_amp) g.fillRect(place.withTrimmedLeft(half));
 }
 
 void StepEditor::draw_loop(juce::Graphics& g) const

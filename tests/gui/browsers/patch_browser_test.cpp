@@ -1,4 +1,6 @@
+#include "../support/default_look.h"
 #include "../support/fake_editor.h"
+#include "../support/kept_picture.h"
 #include "../support/mouse.h"
 #include "common/storage/file_list.h"
 #include "gui/controls/patch_browser.h"
@@ -67,4 +69,23 @@ TEST_F(PatchBrowser, SplitsCategoriesThatAreTooLong)
     EXPECT_EQ(std::next(entries.begin())->text, "    Many 1");
     EXPECT_EQ(std::next(entries.begin())->entries.size(), 256u);
     EXPECT_EQ(std::next(entries.begin(), 2)->entries.size(), 44u);
+}
+
+TEST_F(PatchBrowser, LongNamesStandAboveTheTextsBesideThem)
+{
+    storage = start();
+    CPatchBrowser shown(editor, *storage);
+    const DefaultLook look;
+    look.dress(shown, "controls.patch_browser");
+    shown.setCategory("Sequences");
+    shown.setAuthor("Somebody with a long name");
+    const auto reaches_their_line = [&](const char* name) {
+        shown.setPatchName(name);
+        const auto picture = picture_of(shown);
+        for (int x = 180; x < 210; ++x)
+            if (picture.getPixelAt(x, 18).getAlpha() > 100) return true;
+        return false;
+    };
+    EXPECT_TRUE(reaches_their_line("Mill"));
+    EXPECT_FALSE(reaches_their_line("The Mill at the Hill, Still in the Mist"));
 }
