@@ -70,6 +70,7 @@ TEST(OldPatches, SoundAsTheyDid)
         {15, element("polylimit", "8"), "polylimit", 16},
         {16, element("polylimit", "8"), "polylimit", 8},
         {12, element("a_pbrange_up", "12.000000", "2"), "a_pbrange_up", 12},
+        {12, element("a_pbrange_up", "1094713344"), "a_pbrange_up", 12}, // the bits of that float
         {12, element("a_osc1_param0", "4") + element("a_osc1_type", "1"), "a_osc1_param0",
          1}, // once, or it is 8
     };

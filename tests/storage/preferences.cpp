@@ -80,6 +80,16 @@ TEST_F(Preferences, AFailedChangeIsToldAndLeavesTheFile)
     fails();
 }
 
+TEST_F(Preferences, AFileThatCannotBeReadNowIsLeftAlone)
+{
+    ASSERT_TRUE(UserDefaults::set_string(*storage, "skin", "old"));
+    std::filesystem::remove(folder / "user/OvrinUserDefaults.xml");
+    std::filesystem::create_directory(folder / "user/OvrinUserDefaults.xml");
+    EXPECT_FALSE(UserDefaults::set_int(*storage, "middleC", 2));
+    EXPECT_EQ(storage->middle_c_octave(), 2);
+    EXPECT_EQ(UserDefaults::get_string(*storage, "skin", ""), "old");
+}
+
 TEST_F(Preferences, FilesThatAreNotUnderstoodAreKept)
 {
     for (const std::string text :

@@ -94,9 +94,6 @@ OvrinPatch::OvrinPatch(ParameterContext* storage)
     build_parameter_list(*this, storage);
     fx_disable.min_value.i = 0; // a bit for each slot: the only parameter with a range and no control type
     fx_disable.max_value.i = (1 << n_fx_slots) - 1;
-    polylimit.value.i = 16;
-    splitkey.value.i = 60;
-    volume.value.f = 0.f;
 
     init_default_values();
     for (int s = 0; s < n_scenes; ++s) {
@@ -118,8 +115,6 @@ void OvrinPatch::init_default_values()
         parameter->value = parameter->default_value;
         parameter->reset_option_flags();
     }
-    fx_disable.min_value.i = 0; // a bit for each slot: the only parameter with a range and no control type
-    fx_disable.max_value.i = (1 << n_fx_slots) - 1;
     polylimit.value.i = 16;
     character.value.i = 1;
     for (int s = 0; s < n_scenes; ++s) {

@@ -11,6 +11,7 @@
 #include "common/patch/slot_types.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -192,6 +193,9 @@ private:
             // Parameters of the effect collection change their kind with the first block, and keep this word.
             value.i = *number;
             if (takes_float && !std::isfinite(value.f)) value = parameter.default_value;
+            // Some old versions took the float of a still older one for the integer that it had become.
+            if (parameter.control_type == ct_pitch_bend_range && *number > 255)
+                value.i = int(std::min(std::max(0.f, std::bit_cast<float>(*number)), 255.f));
         }
         if (parameter.value_kind == ValueKind::boolean) value.i = value.i != 0;
     }

@@ -8,6 +8,7 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 
 namespace fs = std::filesystem;
 
@@ -19,14 +20,15 @@ std::mutex change_mutex;               // one change at a time reads, changes an
 std::mutex table_mutex;                // over the tables below; never held while a file or the user is asked
 std::map<std::string, Entries> tables; // by the folder of the file
 
-// Tells the user about a file from another version.
-Contents read_file(const OvrinStorage& storage)
+// Tells the user about a file from another version. Nothing for one that can't be read now.
+std::optional<Contents> read_file(const OvrinStorage& storage)
 {
     const fs::path file = platform::path_from_utf8(UserDefaults::file_path(storage));
-    std::error_code ignored;
-    if (!fs::exists(file, ignored)) return {Entries(), {}};
+    std::error_code unknown;
+    if (!fs::exists(file, unknown) && !unknown) return Contents{Entries(), {}};
     const auto text = platform::read_text(file);
-    Contents contents = text ? read(*text) : Contents();
+    if (!text) return {};
+    Contents contents = read(*text);
     if (!contents.other_version.empty())
         storage.messages.show_error(
             "This version of Ovrin only reads version 1 defaults. You user defaults version is " +
@@ -52,17 +54,20 @@ bool update(const OvrinStorage& storage, std::string_view key, std::string_view 
 {
     const std::lock_guard change(change_mutex);
     const std::string path = UserDefaults::file_path(storage);
-    const Contents contents = read_file(storage); // with what other programs have changed since
-    Entries entries = contents.entries.value_or(Entries());
-    entries.insert_or_assign(std::string(key), Entry{std::string(value), type});
+    const auto contents = read_file(storage); // with what other programs have changed since
+    Entries entries;
     {
         const std::lock_guard lock(table_mutex);
-        tables[storage.user_default_file_path] = entries;
+        Entries& table = tables[storage.user_default_file_path];
+        if (contents) table = contents->entries.value_or(Entries());
+        table.insert_or_assign(std::string(key), Entry{std::string(value), type});
+        entries = table;
     }
     const fs::path file = platform::path_from_utf8(path);
     std::error_code ignored; // writing fails then, too
     fs::create_directories(file.parent_path(), ignored);
-    if ((contents.entries || keep_copy(file)) && platform::write_text(file, write(entries))) return true;
+    const bool can_replace = contents && (contents->entries || keep_copy(file));
+    if (can_replace && platform::write_text(file, write(entries))) return true;
     storage.messages.show_error("Unable to open defaults file '" + path + "' for writing.",
                                 "Defaults Not Saved");
     return false;
@@ -75,7 +80,7 @@ template <typename Look> void look_up(const OvrinStorage& storage, std::string_v
     auto table = tables.find(storage.user_default_file_path);
     if (table == tables.end()) {
         lock.unlock();
-        auto entries = read_file(storage).entries.value_or(Entries());
+        auto entries = read_file(storage).value_or(Contents()).entries.value_or(Entries());
         lock.lock();
         table = tables.emplace(storage.user_default_file_path, std::move(entries)).first;
     }
