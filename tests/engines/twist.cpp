@@ -217,6 +217,36 @@ TEST(Twist, LowNotesOfWavesBeginNoLouderThanTheyGoOn)
     }
 }
 
+TEST(Twist, JumpsFromWaveToWaveAreNoLouderThanTheWaves)
+{
+    for (const auto& [engine_number, control] : {std::pair{5, harmonics}, {6, morph}}) {
+        OscillatorPlayer player({"waves", ot_twist, {{engine, float(engine_number)}, {timbre, -0.2f}}});
+        player.start(12.f);
+        for (int jump = 0; jump < 20; ++jump) {
+            player.set(control, jump % 2 == 0 ? 1.f : 0.4f);
+            player.play(12.f, 60);
+        }
+        for (const float x : player.left) ASSERT_LT(std::fabs(x), 0.7f) << "engine " << engine_number;
+    }
+}
+
+TEST(Twist, NothingClicksWhenAnotherEngineOrTheGateTakesOver)
+{
+    for (const int next : {2, 4, 13}) { // the same with a gate, a sine, a drum that nobody strikes
+        OscillatorPlayer player(
+            {"FM", ot_twist, {{engine, 2}, {harmonics, -1.f}, {timbre, -1.f}, {morph, 0.f}}});
+        play(player, 69.f, player.rate, 0.1);
+        player.set_int(engine, next);
+        player.set(morph, next == 4 ? 1.f : 0.f);
+        player.slot.p[lpg_response].deactivated = next == 4;
+        player.play(69.f, 150);
+        float steepest = 0.f;
+        for (size_t i = 1; i < player.left.size(); ++i)
+            steepest = std::max(steepest, std::fabs(player.left[i] - player.left[i - 1]));
+        EXPECT_LT(steepest, 0.025f) << next;
+    }
+}
+
 TEST(Twist, CloudsOfLongGrainsBeginInSilence)
 {
     OscillatorPlayer player({"cloud", ot_twist, {{engine, 8}, {timbre, -0.7f}}});

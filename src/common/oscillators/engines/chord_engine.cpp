@@ -145,16 +145,20 @@ void IntegratedWaveOscillator::add(float frequency, float amplitude, float place
         last_sum = sum_at(to_wave);
     }
 
+    const bool moves = to_wave != place_now;
     frequency = std::min(frequency, 0.25f);
     ParameterRamp phase_step(frequency_now, frequency, size);
     ParameterRamp gain(amplitude_now, amplitude * (1.f - 2.f * frequency) * (0.95f - frequency), size);
     ParameterRamp position(place_now, to_wave, size);
     for (int i = 0; i < size; ++i) {
+        const float wave = position.next();
+        if (moves) last_sum = sum_at(wave); // the way to another wave is no slope
+
         const float step = phase_step.next(), cutoff = std::min(256.f * step, 1.f);
         phase += step;
         if (phase >= 1.f) phase -= 1.f;
 
-        const float sum = sum_at(position.next());
+        const float sum = sum_at(wave);
         slope += cutoff * ((sum - last_sum) / step - slope);
         last_sum = sum;
         smooth += 0.5f * cutoff * (slope - smooth);
@@ -178,8 +182,10 @@ void ChordEngine::render(const EngineParameters& p, float* out, float* aux, int 
         const float wave_share = std::clamp(50.f * (morph - wave_thresholds[voice]), 0.f, 1.f);
         const float organ_share = (1.f - wave_share) * std::clamp(4.f - 32.f * frequency, 0.f, 1.f);
         float* const to = voicing.is_root[voice] ? aux : out;
-        if (wave_share > 0.f) waves[voice].add(1.004f * frequency, wave_share * amplitude, place, to, size);
-        if (organ_share > 0.f) organ[voice].add(frequency, stops, organ_share * amplitude, to, size);
+        if (wave_share > 0.f || waves[voice].sounds())
+            waves[voice].add(1.004f * frequency, wave_share * amplitude, place, to, size);
+        if (organ_share > 0.f || organ[voice].sounds())
+            organ[voice].add(frequency, stops, organ_share * amplitude, to, size);
     }
     for (int i = 0; i < size; ++i) {
         out[i] += aux[i];

@@ -14,6 +14,7 @@ public:
     // Levels of sawtooth and square at the frequency, at twice and at four times it.
     using Stops = std::array<float, 6>;
     void add(float frequency, const Stops&, float gain, float* to, int size);
+    bool sounds() const { return any(abs(gains) > 0.f); }
 
 private:
     float phase = 0.f; // 8 is a cycle of the lowest sawtooth
@@ -28,6 +29,7 @@ class IntegratedWaveOscillator
 {
 public:
     void add(float frequency, float amplitude, float place, float* to, int size); // place: 0 to 1
+    bool sounds() const { return amplitude_now != 0.f; }
 
 private:
     float phase = 0.f;

@@ -67,6 +67,22 @@ void OutputStage::process(float gain, const GateEnvelope* gate, float* samples, 
     }
 }
 
+void Seam::process(float* samples, int size, bool breaks_off)
+{
+    if (breaks_off) {
+        held = last;
+        share = 1.f;
+    }
+    if (share > 0.f) {
+        for (int i = 0; i < size; ++i) {
+            samples[i] += share * (held - samples[i]);
+            share *= 0.995f; // over in 40 ms
+        }
+        if (share < 1e-4f) share = 0.f;
+    }
+    last = samples[size - 1];
+}
+
 // A strike comes four calls after the key: what decides on the sound may arrive a little late.
 Trigger EngineVoice::follow_trigger(const VoicePatch& patch)
 {
@@ -85,10 +101,9 @@ static float within(float low, float x, float high)
 void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int size)
 {
     const EngineType& type = engine_type(patch.engine);
-    if (&type != playing) {
+    if (&type != manner.type) {
         engine = type.create(engine_memory, random);
         engine->enveloped = type.enveloped;
-        playing = &type;
         out_stage.restart_limiter();
     }
 
@@ -105,6 +120,12 @@ void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int si
     if (is_gated) gate.advance(patch);
     out_stage.process(type.out_gain, is_gated ? &gate : nullptr, main, size);
     aux_stage.process(type.aux_gain, is_gated ? &gate : nullptr, second, size);
+
+    const Manner now = {&type, patch.trigger_connected, is_gated};
+    const bool breaks_off = manner.type && now != manner;
+    manner = now;
+    out_seam.process(main, size, breaks_off);
+    aux_seam.process(second, size, breaks_off);
     for (int i = 0; i < size; i += 4) {
         f4::load(main + i).store_unaligned(out + i);
         f4::load(second + i).store_unaligned(aux + i);

@@ -54,6 +54,17 @@ private:
     Svf gate_filter;
 };
 
+// Where a sound breaks off, its last sample fades into what comes instead, so that nothing clicks.
+class Seam
+{
+public:
+    void process(float* samples, int size, bool breaks_off);
+
+private:
+    float last = 0.f; // sample
+    float held = 0.f, share = 0.f;
+};
+
 // Plays one note at 48 kHz on any of the engines. Another engine may take over while it sounds: it begins
 // anew.
 class EngineVoice
@@ -70,11 +81,19 @@ private:
     Trigger follow_trigger(const VoicePatch&);
 
     SharedRandom& random;
-    const EngineType* playing = nullptr;
+    // What can't change without a break in the sound
+    struct Manner
+    {
+        const EngineType* type = nullptr;
+        bool takes_strikes = false, is_gated = false;
+        bool operator==(const Manner&) const = default;
+    };
+    Manner manner;
     Engine* engine = nullptr;  // of that type
     std::uint8_t triggers = 0; // of the last calls, the present one in the lowest bit
     GateEnvelope gate;
     OutputStage out_stage, aux_stage;
+    Seam out_seam, aux_seam;
     alignas(16) std::byte engine_memory[engine_size];
 };
 }

@@ -63,12 +63,14 @@ void WavetableEngine::render(const EngineParameters& p, float* out, float* aux, 
 
     ParameterRamp phase_step(frequency, pitch, size);
     for (int i = 0; i < size; ++i) {
+        target += target_step;
+        const f4 before = place_now;
+        place_now += smoothing * (target - place_now);
+        if (any(abs(place_now - before) > 0.f)) last_sum = sum_here(); // the way to another wave is no slope
+
         const float step = phase_step.next();
         phase += step;
         if (phase >= 1.f) phase -= 1.f;
-        target += target_step;
-        place_now += smoothing * (target - place_now);
-
         const float sum = sum_here();
         slope += std::min(256.f * step, 1.f) * ((sum - last_sum) / step - slope);
         last_sum = sum;
