@@ -206,6 +206,66 @@ TEST(EveryOscillator, SurvivesEveryModulationAndPitch)
             }
 }
 
+// Of smooth waves: far above their own curves where something steps.
+double sharpest_corner(const std::vector<float>& x, size_t from)
+{
+    double sharpest = 0.;
+    for (size_t i = from + 4; i < x.size(); ++i)
+        sharpest = std::max(
+            sharpest, std::fabs(x[i] - 4. * x[i - 1] + 6. * x[i - 2] - 4. * x[i - 3] + double(x[i - 4])));
+    return sharpest;
+}
+
+TEST(EveryOscillator, DoesNotClickWhenASettingJumps)
+{
+    const struct
+    {
+        Sound sound;
+        void (*change)(OscillatorPlayer&);
+    } cases[] = {
+        {{"sine, another shape", ot_sine, {{0, 12}}}, [](auto& player) { player.set_int(0, 0); }},
+        {{"sine, the other feedback", ot_sine, {{1, 1.f}}}, [](auto& player) { player.set(1, -1.f); }},
+        {{"sine, the new behavior", ot_sine, {{1, 1.f}, {2, 0}}}, [](auto& player) { player.set_int(2, 1); }},
+        {{"FM3, the other feedback", ot_fm3, {{6, -1.f}}}, [](auto& player) { player.set(6, 1.f); }},
+        {{"sine, low cut on", ot_sine, {{3, 0.f}}},
+         [](auto& player) { player.slot.p[3].deactivated = false; }},
+        {{"window, high cut on", ot_window, {{2, 8}, {4, 0.f}}},
+         [](auto& player) { player.slot.p[4].deactivated = false; }},
+        {{"window, another window", ot_window, {{2, 1}}}, [](auto& player) { player.set_int(2, 8); }},
+        {{"modern, another wave", ot_modern, {{0, 0.f}, {2, 1.f}}},
+         [](auto& player) { player.slot.p[2].deform_type = 1024 + 2; }},
+        {{"string, no more exciter", ot_string, {{0, 9}, {1, 0.8f}}},
+         [](auto& player) { player.set_int(0, 2); }},
+        {{"string, struck, then kept moving", ot_string, {{0, 2}}},
+         [](auto& player) { player.set_int(0, 9); }},
+    };
+    for (const auto& c : cases)
+        for (const int blocks : {200, 203, 207}) { // at different places of the wave
+            OscillatorPlayer player(c.sound);
+            player.play(50.f, blocks);
+            const size_t changed = player.left.size() - 4;
+            c.change(player);
+            player.play(50.f, 50);
+            EXPECT_LT(sharpest_corner(player.left, changed), 0.06) << describe(c.sound, blocks);
+        }
+}
+
+TEST(EveryOscillator, BecomesWideWithoutAClick)
+{
+    const Sound sounds[] = {{"sine", ot_sine, {{4, 0.f}}}, {"string", ot_string, {{0, 2}}}};
+    for (const Sound& sound : sounds) {
+        OscillatorPlayer player(sound);
+        player.storage.get_patch().character.value.i = 0; // warm
+        if (sound.type == ot_sine) player.slot.p[4].deactivated = false;
+        player.play(50.f, 200);
+        std::vector<float> right = player.left;
+        player.stereo = true;
+        player.play(50.f, 50);
+        right.insert(right.end(), player.right.begin(), player.right.end());
+        EXPECT_LT(sharpest_corner(right, 12000), 0.01) << sound.name;
+    }
+}
+
 TEST(EveryOscillator, StartsAlikeWhenItRetriggers)
 {
     const Sound sounds[] = {

@@ -184,6 +184,7 @@ void BiquadFilter::process_block(float* left, float* right)
 void BiquadFilter::process_block_mono(float* block)
 {
     run<false>(block, nullptr, BLOCK_SIZE);
+    right_state = left_state;
 }
 
 void BiquadFilter::process_sample(float& left_sample, float& right_sample)

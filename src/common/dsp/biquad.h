@@ -13,7 +13,7 @@ public:
     };
 
     void coeff_lowpass(double omega, double q);
-    void coeff_highpass(double omega, double q); // silent above half the rate, where the others pass
+    void coeff_highpass(double omega, double q);          // silent above half the rate, where the others pass
     void coeff_lowpass_corrected(double omega, double q); // falls like an analog one up to half the rate
     void coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain,
                              double base_gain);
@@ -23,7 +23,7 @@ public:
 
     void process(float* left, float* right, int count); // in place
     void process_block(float* left, float* right);      // 32 samples
-    void process_block_mono(float* block);
+    void process_block_mono(float* block);              // from here both channels go on
     void process_sample(float& left, float& right);
 
     void reset(); // as constructed: no coefficients, no state

@@ -47,7 +47,10 @@ template <class T> void OscillatorCharacterFilter<T>::process_block(float* left,
 
 template <class T> void OscillatorCharacterFilter<T>::process_block_mono(float* block, int count)
 {
-    if (enabled) run(*this, block, count, prev_in_left, prev_out_left);
+    if (!enabled) return;
+    run(*this, block, count, prev_in_left, prev_out_left);
+    prev_in_right = prev_in_left;
+    prev_out_right = prev_out_left;
 }
 
 template struct OscillatorCharacterFilter<float>;

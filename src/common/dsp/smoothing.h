@@ -67,7 +67,7 @@ template <class T = float> struct OscillatorCharacterFilter
 
     void init(int character, float samplerate);
     void process_block(float* left, float* right, int count);
-    void process_block_mono(float* block, int count); // the left channel only
+    void process_block_mono(float* block, int count); // from here both channels go on
 };
 extern template struct OscillatorCharacterFilter<float>;
 extern template struct OscillatorCharacterFilter<double>;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
+#include "common/dsp/ramp.h"
 #include "common/parameters/parameter.h"
 
 class OvrinStorage;
@@ -16,9 +17,14 @@ public:
                  const Parameter& high_cut, float* left, float* right);
 
 private:
-    struct Filter : BiquadFilter
+    struct Filter
     {
-        double omega = -1.; // that its coefficients are for
+        BiquadFilter biquad;
+        double omega = -1.;            // that its coefficients are for
+        BlockLinearInterpolator share; // fades it in and out when it is switched
+
+        void process(float* left, float* right);
+        void fade(float* left, float* right);
     };
     Filter low, high;
 };

@@ -15,15 +15,25 @@ constexpr float cycles_per_radian = float(0.5 / std::numbers::pi);
 
 using Block = float[BLOCK_SIZE_OVERSAMPLED];
 
+// A negative amount feeds back the squared output.
+enum Feedback
+{
+    plain,
+    squared,
+    changing // from one to the other
+};
+
 // Every sample waits for the one before it.
-template <bool squared>
-float run_with_feedback(const Block& cycles, const Block& depth, float fed_back, Block& out)
+template <Feedback feedback>
+float run_with_feedback(const Block& cycles, const Block& amount, float fed_back, Block& out)
 {
     f4 offset = fed_back;
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
         const f4 x = fast_sin_2pi(f4::load_single(cycles[i]) + offset);
-        const f4 turned_down = x * f4::load_single(depth[i]);
-        offset = squared ? x * turned_down : turned_down;
+        const f4 signed_amount = f4::load_single(amount[i]), turned_down = x * abs(signed_amount);
+        if constexpr (feedback == plain) offset = turned_down;
+        if constexpr (feedback == squared) offset = x * turned_down;
+        if constexpr (feedback == changing) offset = turned_down * select(signed_amount < 0.f, x, 1.f);
         out[i] = x.first();
     }
     return offset.first();
@@ -83,7 +93,7 @@ void FmOscillator::add_fm_source(Block& offset, float fm_depth)
 void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
     const double cycles_per_sample = step_of(pitch + drift * drift_noise.step());
-    alignas(16) Block cycles = {}, depth;
+    alignas(16) Block cycles = {}, amount;
     modulate(cycles, cycles_per_sample);
     if (fm) add_fm_source(cycles, fm_depth);
 
@@ -96,15 +106,18 @@ void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, 
     phase += BLOCK_SIZE_OVERSAMPLED * step;
 
     const float feedback = osc_storage->p[p_feedback].apply_extended_range(value(p_feedback));
-    feedback_lag.new_value(std::fabs(feedback) * cycles_per_radian);
+    feedback_lag.new_value(feedback * cycles_per_radian);
     if (feedback_lag.is_silent()) {
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
             fast_sin_2pi(f4::load(cycles + i)).store(output_left + i);
     }
     else {
-        feedback_lag.process_block(depth);
-        const auto run = feedback < 0.f ? run_with_feedback<true> : run_with_feedback<false>;
-        fed_back = run(cycles, depth, fed_back, output_left);
+        const bool was_negative = feedback_lag.value < 0., is_negative = feedback_lag.target < 0.;
+        const auto run = was_negative != is_negative ? run_with_feedback<changing>
+                         : is_negative               ? run_with_feedback<squared>
+                                                     : run_with_feedback<plain>;
+        feedback_lag.process_block(amount);
+        fed_back = run(cycles, amount, fed_back, output_left);
     }
     if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }

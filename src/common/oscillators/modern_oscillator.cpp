@@ -128,6 +128,7 @@ void ModernOscillator::start_note(const NoteStart& start)
         drift_noise[i].start(start.adrift);
     }
     sub_tone.start(0);
+    switch_fade.restart();
 }
 
 // ---- Rendering
@@ -147,6 +148,8 @@ void ModernOscillator::render_sound(float pitch, float drift, bool stereo, bool 
     render_voices(mix, pitch, drift, stereo);
     if (mix.with_sub) render_sub_oscillator(mix, pitch, drift, stereo);
     sync_lag.process();
+    switch_fade.process(mode_word & (third_wave_mask | sub_oscillator | ModernOscillator::sub_ignores_sync),
+                        output_left, stereo ? output_right : nullptr);
 }
 
 void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)

@@ -71,14 +71,13 @@ struct FeedbackVoices
     int quads;
     std::uint32_t *phase, *step;
     float* memory;
-    bool squared;
 };
 
+// Amounts below 0 feed back the squared wave.
 template <int shape>
 void render_feedback(const FeedbackVoices& voices, const Block& offset, const Block& amount,
                      f4 (*out)[BLOCK_SIZE_OVERSAMPLED])
 {
-    const f4 squared = voices.squared ? f4(1.f) == f4(1.f) : f4::zero();
     i4 phase[4], step[4];
     f4 memory[4];
     for (int q = 0; q < voices.quads; ++q) {
@@ -87,9 +86,10 @@ void render_feedback(const FeedbackVoices& voices, const Block& offset, const Bl
         memory[q] = f4::load(voices.memory + 4 * q);
     }
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+        const f4 signed_amount = amount[i], squared = signed_amount < 0.f, level = abs(signed_amount);
         for (int q = 0; q < voices.quads; ++q) {
             const f4 x = wave<shape>(memory[q] + (to_cycles(phase[q]) + offset[i]));
-            memory[q] = x * amount[i] * select(squared, x, 1.f);
+            memory[q] = x * level * select(squared, x, 1.f);
             phase[q] = phase[q] + step[q];
             out[q][i] = x;
         }
@@ -161,6 +161,7 @@ void SineOscillator::start_note(const NoteStart& start)
     }
     fades_in = start.from_zero;
 
+    switch_fade.restart();
     cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
@@ -184,6 +185,7 @@ void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm
         else
             render(shape, stereo, fm, fm_depth);
     }
+    switch_fade.process((shape & 31) + (legacy ? 32 : 0), output_left, stereo ? output_right : nullptr);
     cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
                         stereo ? output_right : nullptr);
 }
@@ -216,6 +218,8 @@ void SineOscillator::render_legacy(int shape, bool stereo, bool fm, float fm_dep
     alignas(16) Block offset = {}, wave;
     const float fade_step = 882.f * storage->samplerate_inv;
     double sum = 0.;
+    feedback_lag.new_value(0.); // glides in when the behavior changes
+    feedback_lag.instantize();
     if (fm) {
         fm_depth_lag.new_value(fm_depth);
         fm_depth_lag.process_block(offset);
@@ -245,7 +249,7 @@ void SineOscillator::render(int shape, bool stereo, bool fm, float fm_depth)
     if (!fades_in) std::fill_n(fade_level, max_voices, 1.f);
 
     const float feedback = osc_storage->p[p_feedback].apply_extended_range(value(p_feedback));
-    feedback_lag.new_value(std::fabs(feedback) * cycles_per_radian);
+    feedback_lag.new_value(feedback * cycles_per_radian);
     if (feedback_lag.is_silent()) {
         for (int i = 0; i < unison.voices; ++i) {
             render_wave_of[shape](phase[i], step[i], offset, wave);
@@ -253,17 +257,17 @@ void SineOscillator::render(int shape, bool stereo, bool fm, float fm_depth)
         }
     }
     else
-        render_with_feedback(shape, stereo, offset, feedback < 0.f);
+        render_with_feedback(shape, stereo, offset);
     advance_phases();
 }
 
-void SineOscillator::render_with_feedback(int shape, bool stereo, const Block& offset, bool squared)
+void SineOscillator::render_with_feedback(int shape, bool stereo, const Block& offset)
 {
     alignas(16) Block feedback, wave[4];
     f4 waves[max_voices / 4][BLOCK_SIZE_OVERSAMPLED];
     feedback_lag.process_block(feedback);
     const int quads = (unison.voices + 3) / 4;
-    render_feedback_of[shape]({quads, phase, step, feedback_memory, squared}, offset, feedback, waves);
+    render_feedback_of[shape]({quads, phase, step, feedback_memory}, offset, feedback, waves);
 
     for (int q = 0; q < quads; ++q) {
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {

@@ -5,6 +5,7 @@
 #include "common/dsp/unison.h"
 #include "common/oscillators/cut_filters.h"
 #include "common/oscillators/oscillator.h"
+#include "common/oscillators/switch_fade.h"
 
 // A sine bent into one of 28 shapes, with feedback, phase modulation and up to 16 detuned voices.
 // Sounds made before there was feedback keep their own kind of modulation ("Behavior" 0).
@@ -27,7 +28,7 @@ private:
     void set_steps(float pitch, float drift, bool may_be_absolute);
     void render_legacy(int shape, bool stereo, bool fm, float fm_depth);
     void render(int shape, bool stereo, bool fm, float fm_depth);
-    void render_with_feedback(int shape, bool stereo, const Block& phase_offset, bool squared);
+    void render_with_feedback(int shape, bool stereo, const Block& phase_offset);
     void advance_phases(std::uint32_t offset = 0);
     void add_voice(int voice, Block& wave, float fade_step, bool stereo);
 
@@ -40,6 +41,7 @@ private:
 
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];
-    OnePoleLag<double> fm_depth_lag, feedback_lag;
+    OnePoleLag<double> fm_depth_lag, feedback_lag; // feedback below 0 is squared
+    SwitchFade switch_fade;
     CutFilters cut_filters;
 };

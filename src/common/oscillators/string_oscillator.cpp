@@ -91,15 +91,15 @@ void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm
 
 void StringOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
-    const int mode = int_value(p_exciter);
-    if (mode < 0 || mode > audio_input) { // of a later version: silence
+    const int chosen = int_value(p_exciter);
+    if (chosen < 0 || chosen > audio_input) { // of a later version: silence
         std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
         std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
         return;
     }
-    const bool burst = mode < first_constant;
+    const bool may_sound = follow_exciter(chosen), burst = mode < first_constant;
     const auto signal = StringExciter::Signal(mode % StringExciter::n_signals);
-    const float level_knob = limit_range(value(p_exciter_level), 0.f, 1.f);
+    const float level_knob = may_sound ? limit_range(value(p_exciter_level), 0.f, 1.f) : 0.f;
     exciter_level_lag.new_value(burst ? level_of_burst(level_knob) : level_of_constant(level_knob));
     tune(pitch, drift);
     set_stiffness();
@@ -124,6 +124,19 @@ void StringOscillator::render_sound(float pitch, float drift, bool stereo, bool 
     }
     mix(sound);
     if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
+}
+
+// Another exciter under a note: what keeps the strings moving fades out before the next one fades in, as a
+// step would strike them. False as long as it does.
+bool StringOscillator::follow_exciter(int chosen)
+{
+    if (is_struck && mode != chosen) {
+        if (mode >= first_constant && exciter_level_lag.value > 0.001f) return false;
+        exciter_level_lag.restart();
+        if (chosen >= first_constant) exciter_level_lag.new_value(0.f);
+    }
+    mode = chosen;
+    return true;
 }
 
 void StringOscillator::tune(float pitch, float drift)

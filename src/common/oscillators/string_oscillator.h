@@ -25,6 +25,7 @@ protected:
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];
 
+    bool follow_exciter(int chosen);
     void tune(float pitch, float drift);
     void set_stiffness();
     void stiffen(Block (&strings)[2], int from, int count);
@@ -38,6 +39,7 @@ private:
     BiquadFilter treble_filter, bass_filter; // in both loops, one of them at a time
     BlockLinearInterpolator bass_loss;       // from the first to the second
     bool is_struck = false;
+    int mode = 0; // the exciter that sounds
 
     OnePoleLag<float> delay_lag[2]; // samples
     OnePoleLag<float> decay_lag[2]; // gain of each turn

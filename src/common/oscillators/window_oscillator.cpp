@@ -65,7 +65,6 @@ void add(const float* sound, float gain, float* out)
 struct WindowOscillator::Course
 {
     const WavetableData &waves, &windows;
-    int window = 0;
     Grain next = {};                                           // what a grain that begins now plays
     alignas(16) float modulation[BLOCK_SIZE_OVERSAMPLED] = {}; // factor of the pitch
 };
@@ -115,7 +114,7 @@ void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool 
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (osc_storage->wt.ready && storage->window_wavetable.ready) {
         Course course{osc_storage->wt, storage->window_wavetable};
-        course.window =
+        course.next.window =
             limit_range(int_value(p_window), 0, std::min(last_window, course.windows.n_tables - 1));
         course.next.table =
             limit_range(int(float(course.waves.n_tables) * value(p_morph)), 0, course.waves.n_tables - 1);
@@ -190,7 +189,7 @@ void WindowOscillator::play_grain(const Grain& grain, std::int64_t step, const C
 {
     if (from == to) return;
     const std::uint64_t formant = grain.formant;
-    const TableReader window(course.windows, course.window, step);
+    const TableReader window(course.windows, grain.window, step);
     const TableReader wave(course.waves, grain.table, std::uint64_t(step) * formant >> 16);
     auto wave_phase = [=](std::uint32_t phase) { return std::uint32_t(phase * formant >> 16); };
     for (int i = from; i < to; i += 4) {

@@ -25,7 +25,8 @@ private:
     // What a grain keeps until the next one begins.
     struct Grain
     {
-        int table = -1;            // none yet
+        int table = -1; // none yet
+        int window = 0;
         std::uint32_t formant = 0; // cycles of the wave in the window, times 2^16
     };
     struct Voice
