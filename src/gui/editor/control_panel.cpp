@@ -114,7 +114,9 @@ template <class T> T* ControlPanel::widget(Connector::NonParameterConnection con
 {
     const auto place = placeOf(Connector::connectorByNonParameterConnection(connection));
     auto* control = place ? dynamic_cast<T*>(createSkinControl({place, nullptr, 0})) : nullptr;
-    if (control) control->onBeginEdit = [&editor = editor] { editor.closeTypein(); };
+    if (!control) return nullptr;
+    control->onBeginEdit = [&editor = editor] { editor.closeTypein(); };
+    control->onModifierClick = unlessMiddle({});
     return control;
 }
 

@@ -70,7 +70,7 @@ void OvrinGUIEditor::restoreViewState()
     const DawExtraState& state = synth.daw_extra_state();
     if (!state.populated) return;
     if (state.editor.instanceZoomFactor > 0)
-        zoom_factor = float(std::clamp(state.editor.instanceZoomFactor, limits.minimumZoom, 500));
+        zoom_factor = limits.accepted(float(state.editor.instanceZoomFactor));
 
     const auto before = view;
     view = state.editor;

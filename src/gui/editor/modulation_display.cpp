@@ -162,7 +162,7 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
 
     const auto lock = std::lock_guard(synth.storage.patch_mutex);
     ModulationDisplayInfo reach;
-    CParameterTooltip::Texts texts{.label = modulatorName(source, false) + " -> " + parameter.get_label()};
+    CParameterTooltip::Texts texts{.label = modulatorName(source, true) + " -> " + parameterName(parameter)};
     texts.value = parameter.get_modulation_display_text(synth.modulation.get_modulation_depth(id, source),
                                                         synth.modulation.is_bipolar_modsource(source),
                                                         Parameter::ModulationText::range, &reach);

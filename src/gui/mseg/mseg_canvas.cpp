@@ -122,9 +122,10 @@ void MSEGCanvas::drag_handle_by(juce::Point<float> movement, const juce::MouseEv
     const EnvelopePlot place = plot();
     if (event.mods.isShiftDown()) movement *= 0.2f;
     if (dragged.kind == EnvelopeHandle::node && dragged.index == envelope.shown().n_activeSegments) {
-        // The last node stays at the edge while the envelope grows: faster, the faster it is dragged.
-        const float beyond_edge = event.mouseDownPosition.x + movement.x - place.canvas.getRight();
-        movement.x *= std::max(1.f, 0.1f * beyond_edge);
+        // The last node stays at the edge while the envelope grows: faster, the further the mouse is beyond
+        // it. A hidden one is always near to where it was pressed.
+        const float x = cursor.isHidden() ? event.mouseDownPosition.x + movement.x : event.position.x;
+        movement.x *= std::max(1.f, 0.1f * (x - place.canvas.getRight()));
     }
     if (dragged.is_loop_marker())
         loop_marker_time = reachable_time(envelope.shown(), dragged.kind, place.time_at(event.position.x));

@@ -18,6 +18,7 @@ class CursorControlAdapter
 public:
     void press(const juce::MouseEvent&, bool keep_visible);
     juce::Point<float> movement(const juce::MouseEvent&); // since the last one
+    bool isHidden() const { return is_hidden; }
     void release(const juce::MouseEvent&, std::optional<juce::Point<float>> show_at = {}); // in the control
 
 private:

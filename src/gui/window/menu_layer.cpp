@@ -70,7 +70,8 @@ void MenuLayer::open_submenu(std::size_t level, int row)
     auto submenu = std::make_unique<MenuPanel>(panel.entry(row), getLocalBounds());
     const int right = panel.getX() + panel.bounds_of(row).getRight() - overlap;
     const int left = panel.getX() + panel.bounds_of(row).getX() + overlap - submenu->getWidth();
-    const bool to_the_right = right + submenu->getWidth() <= getWidth() || left < 0;
+    const bool goes_left = level > 0 && panel.getX() < panels[level - 1]->getX(); // and goes on so
+    const bool to_the_right = left < 0 || (!goes_left && right + submenu->getWidth() <= getWidth());
     submenu->setTopLeftPosition(to_the_right ? right : left,
                                 panel.getY() + panel.bounds_of(row).getY() - MenuPanel::edge);
     submenu->setBounds(submenu->getBounds().constrainedWithin(getLocalBounds()));

@@ -297,9 +297,3 @@ void Overlays::closeQuestion()
 {
     if (question) bin->add(std::move(question));
 }
-
-void Overlays::bringToFront()
-{
-    for (const auto& panel : panels) panel->toFront(false);
-    if (question) question->toFront(false);
-}

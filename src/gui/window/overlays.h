@@ -26,7 +26,6 @@ public:
     void dismissOverlays(OverlayKind);
     bool isAnyOverlayPresent(OverlayKind kind) const { return contentOf(kind) != nullptr; }
     juce::Component* contentOf(OverlayKind) const; // null when none is open
-    void bringToFront();                           // after controls were added to the window
 
     // ---- Questions, one at a time. The next one takes the place of the open one, which counts as cancelled.
     using TextTaker = std::function<void(const std::string&)>;

@@ -7,7 +7,7 @@
 
 float WindowZoom::accepted(float zoom) const
 {
-    zoom = std::max(zoom, float(minimumZoom));
+    zoom = std::clamp(zoom, float(minimumZoom), float(largestZoom));
     if (levels.empty()) return zoom;
     const auto above = std::ranges::upper_bound(levels, zoom);
     return above == levels.begin() ? 100.f : float(*std::prev(above));

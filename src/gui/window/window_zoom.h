@@ -9,10 +9,11 @@ struct WindowZoom
 {
     int baseWidth = 904, baseHeight = 569; // at 100 %
     int minimumZoom = 50;
+    static constexpr int largestZoom = 500;
     std::vector<int> levels; // the zooms that a skin was drawn for, ascending; empty: any
 
-    float
-    accepted(float zoom) const; // at least the smallest one; the level below it, or 100 where there is none
+    // Within these limits; of a skin's levels the one below it, or 100 where there is none.
+    float accepted(float zoom) const;
     juce::Point<int> windowSize(float zoom) const;
 
     // The host proposes a size: it gets the editor's proportions.

@@ -172,6 +172,24 @@ TEST_F(Editor, RoutesASourceWithItsDepth)
     EXPECT_EQ(heard, "changed; ");
 }
 
+TEST_F(Editor, EditsDepthsWhereverTheMiddleButtonIsPressed)
+{
+    for (const auto& [x, y] : std::initializer_list<std::pair<float, float>>{{500, 60},   // the background
+                                                                             {380, 223},  // a slider
+                                                                             {800, 20},   // the level
+                                                                             {350, 20},   // the patch
+                                                                             {528, 48},   // Store
+                                                                             {870, 218},  // effect presets
+                                                                             {70, 120},   // the wave
+                                                                             {100, 449},  // a source
+                                                                             {400, 520}}) // its curve
+    {
+        const bool before = editor->isEditingModulation();
+        click(x, y, juce::ModifierKeys::middleButtonModifier);
+        EXPECT_NE(editor->isEditingModulation(), before) << x << ", " << y;
+    }
+}
+
 // Whatever moves them: a controller, the host, or the user's macro.
 TEST_F(Editor, FollowsTheEngine)
 {

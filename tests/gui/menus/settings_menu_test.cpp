@@ -81,7 +81,7 @@ User settings
     Medium
     Exact
     -
-    * Show cursor while editing
+    Show cursor while editing
     -
     Touchscreen mode
   Patch defaults
@@ -143,7 +143,7 @@ TEST_F(Menus, KeepPreferences)
     } preferences[] = {
         {"User settings > Mouse behavior > Exact", "sliderMoveRateState", 4},
         {"User settings > Mouse behavior > Legacy", "sliderMoveRateState", 1},
-        {"User settings > Mouse behavior > Show cursor while editing", "showCursorWhileEditing", 0},
+        {"User settings > Mouse behavior > Show cursor while editing", "showCursorWhileEditing", 1},
         {"User settings > Mouse behavior > Touchscreen mode", "touchMouseMode", 1},
         {"User settings > Value displays > High precision value readouts", "highPrecisionReadouts", 1},
         {"User settings > Value displays > Modulation value readout shows bounds", "modWindowShowsValues", 1},
@@ -173,7 +173,7 @@ TEST_F(Menus, KeepPreferences)
     EXPECT_FALSE(synth.extra_outputs_active());
     EXPECT_THAT(text_of(userSettingsMenu(editor)), // a finger has no cursor to hide
                 testing::HasSubstr(
-                    "  (* Legacy)\n  (Slow)\n  (Medium)\n  (Exact)\n  -\n  (Show cursor while editing)"));
+                    "  (* Legacy)\n  (Slow)\n  (Medium)\n  (Exact)\n  -\n  (* Show cursor while editing)"));
 }
 
 TEST_F(Menus, TakeTypedAnswers)

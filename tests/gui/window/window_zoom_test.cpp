@@ -7,6 +7,7 @@ TEST(WindowZoom, TakesTheLevelsOfASkin)
     WindowZoom zoom;
     EXPECT_EQ(zoom.accepted(20), 50);
     EXPECT_EQ(zoom.accepted(137), 137);
+    EXPECT_EQ(zoom.accepted(100000), 500); // its menu could never be reached again
     zoom.levels = {75, 150, 200};
     for (const auto& [wanted, got] : {std::pair(60.f, 100.f), {75.f, 75.f}, {149.f, 75.f}, {500.f, 200.f}})
         EXPECT_EQ(zoom.accepted(wanted), got);

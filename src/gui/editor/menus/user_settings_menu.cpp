@@ -25,7 +25,7 @@ void add_mouse_behaviour(Menu& menu, OvrinGUIEditor& editor)
         entry.enabled = !is_touched;
     }
     menu.add_separator();
-    add_preference(menu, editor, "Show cursor while editing", "showCursorWhileEditing", true).enabled =
+    add_preference(menu, editor, "Show cursor while editing", "showCursorWhileEditing", false).enabled =
         !is_touched;
     menu.add_separator();
     add_preference(menu, editor, "Touchscreen mode", "touchMouseMode", false);

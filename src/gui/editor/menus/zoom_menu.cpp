@@ -14,7 +14,9 @@ std::function<void()> zooming(OvrinGUIEditor& editor, float percent)
 
 void zoom_to_largest(OvrinGUIEditor& editor)
 {
-    editor.setZoom(float(editor.zoomLimits().largestZoomThatFits(100, 500, 5, 90, getScreenDimensions())));
+    const WindowZoom& limits = editor.zoomLimits();
+    editor.setZoom(
+        float(limits.largestZoomThatFits(100, WindowZoom::largestZoom, 5, 90, getScreenDimensions())));
 }
 
 void store_default(OvrinGUIEditor& editor, int percent)
