@@ -60,7 +60,7 @@ void CEffectSettings::paint(juce::Graphics& g)
         background->draw(g, getLocalBounds().toFloat());
 
     g.setFont(getLatoAtSize(7, juce::Font::bold));
-    for (int scene = 0; skin->version >= 2 && scene < n_scenes; ++scene) {
+    for (int scene = 0; !has_pictures() && scene < n_scenes; ++scene) {
         const juce::Rectangle cell(scene_corners[scene].x, scene_corners[scene].y, scene_width, height);
         g.setColour(skin->getColor("effect.grid.scene.background"));
         g.fillRect(cell);
@@ -77,7 +77,7 @@ void CEffectSettings::paint(juce::Graphics& g)
 
 void CEffectSettings::draw_slot(juce::Graphics& g, juce::Rectangle<int> cell, int slot, bool is_dragged) const
 {
-    if (skin->version < 2) return draw_picture(g, cell, slot, is_dragged);
+    if (has_pictures()) return draw_picture(g, cell, slot, is_dragged);
 
     const bool selected = slot == current, silent = is_off(slot) || is_bypassed(slot);
     const std::string state = std::string(silent     ? "bypassed."
@@ -99,7 +99,17 @@ void CEffectSettings::draw_slot(juce::Graphics& g, juce::Rectangle<int> cell, in
         g.drawText(labels[type], cell, juce::Justification::centred, false);
 }
 
-// Old skins have a picture for each type and state.
+// Old skins have one for each type and state, and letters on the background. Those that change neither look
+// like new ones.
+bool CEffectSettings::has_pictures() const
+{
+    const auto is_of_skin = [&](int image) {
+        const auto* bitmap = bitmaps->getBitmap(image);
+        return bitmap && bitmap->resource_id() < 0;
+    };
+    return skin->version < 2 && (is_of_skin(Ovrin::Skin::FX_GRID) || is_of_skin(Ovrin::Skin::FX_TYPE_ICONS));
+}
+
 void CEffectSettings::draw_picture(juce::Graphics& g, juce::Rectangle<int> cell, int slot,
                                    bool is_dragged) const
 {

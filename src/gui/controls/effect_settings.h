@@ -28,6 +28,7 @@ public:
     void mouseUp(const juce::MouseEvent&) override;
 
 private:
+    bool has_pictures() const;
     void draw_slot(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged = false) const;
     void draw_picture(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged) const;
     bool is_off(int slot) const;

@@ -67,12 +67,15 @@ void LfoChart::line(juce::Graphics& g, float x1, float y1, float x2, float y2, f
     g.drawLine({juce::Point(x1, y1).transformedBy(place), juce::Point(x2, y2).transformedBy(place)}, width);
 }
 
+// Nothing where the chart ends before the text does.
 void LfoChart::text(juce::Graphics& g, const juce::String& text, float x, float y) const
 {
+    const auto font = smallLabelFont();
+    const auto area = juce::Rectangle(x, y, 10.f, 10.f).transformedBy(place);
+    if (area.getX() + font.getStringWidthFloat(text) > juce::Point(100.f, y).transformedBy(place).x) return;
     set_colour(g, "lfo.waveform.ruler.text");
-    g.setFont(smallLabelFont());
-    g.drawText(text, juce::Rectangle(x, y, 10.f, 10.f).transformedBy(place), juce::Justification::centredLeft,
-               false);
+    g.setFont(font);
+    g.drawText(text, area, juce::Justification::centredLeft, false);
 }
 
 void LfoChart::stroke(juce::Graphics& g, const juce::Path& path, bool is_dotted) const

@@ -37,9 +37,9 @@ void COscMenu::onSkinChanged()
 void COscMenu::paint(juce::Graphics& g)
 {
     if (!skin) return;
-    // In old skins the types are pictures, one below the other.
     const int type = oscillator.type.value.i;
-    if (skin->version < 2) return draw_picture(g, {0.f, float(type * getHeight())});
+    if (skin->version < 2 && has_picture_of_skin()) // old ones have a frame for each type, with its name
+        return draw_picture(g, {0.f, float(type * getHeight())});
     draw_picture(g);
 
     const auto name = drawable_text(

@@ -131,8 +131,7 @@ void COscillatorDisplay::paint(juce::Graphics& g)
     for (const Zone zone : {previous_wavetable, next_wavetable}) draw_arrow(g, zone);
     g.setColour(colour("osc.wavename.text", skin->version > 1 && hovered == wavetable_name));
     g.setFont(mainLabelFont());
-    g.drawText(drawable_text(wavetable_text()), place_of(wavetable_name), juce::Justification::centred,
-               false);
+    g.drawText(drawable_text(wavetable_text()), place_of(wavetable_name), juce::Justification::centred, true);
 }
 
 namespace

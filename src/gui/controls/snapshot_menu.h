@@ -35,6 +35,7 @@ protected:
 
     void use_picture(int image_id); // linked in, with the skin's look for when the mouse is over it
     void draw_picture(juce::Graphics&, juce::Point<float> offset = {}) const;
+    bool has_picture_of_skin() const { return picture && picture->resource_id() < 0; }
 
     struct Snapshot
     {

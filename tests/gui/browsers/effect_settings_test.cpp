@@ -76,3 +76,12 @@ TEST_F(EffectGrid, DarkensWhatIsSilent)
         if (picture.getPixelAt(x, y) == dark) silent += std::to_string(slot);
     EXPECT_EQ(silent, "04567");
 }
+
+TEST_F(EffectGrid, OldSkinsWithoutPicturesForItLookLikeNewOnes)
+{
+    const auto now = picture_of(grid);
+    look.skin->version = 1;
+    const auto old = picture_of(grid);
+    for (const auto place : {juce::Point(3, 3), juce::Point(19, 2)})
+        EXPECT_EQ(old.getPixelAt(place.x, place.y), now.getPixelAt(place.x, place.y));
+}

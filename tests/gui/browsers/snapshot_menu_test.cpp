@@ -1,9 +1,11 @@
 #include "../controls/recorded.h"
+#include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/mouse.h"
 #include "gui/controls/fx_menu.h"
 #include "gui/controls/fx_presets.h"
 #include "gui/controls/osc_menu.h"
+#include "gui/window/picture.h"
 #include "installation.h"
 
 #include <gmock/gmock.h>
@@ -114,4 +116,18 @@ TEST_F(Snapshots, OfOscillatorsFollowTheWheel)
     EXPECT_EQ(turn(-0.5f), "oscillator 1 Barking; ");
     EXPECT_EQ(turn(1), "oscillator 1 Pure; ");
     EXPECT_EQ(turn(1), "oscillator 3 Steps; ");
+}
+
+TEST_F(Snapshots, TypesHaveTheirNamesInOldSkinsWithoutPicturesOfThem)
+{
+    const DefaultLook look;
+    look.skin->version = 1;
+    COscMenu control(*this, *storage, storage->get_patch().scene[0].osc[0], chosen);
+    control.setSize(49, 18);
+    control.setSkin(look.skin, look.bitmaps);
+    storage->get_patch().scene[0].osc[0].type.value.i = ot_sample_hold;
+    const auto picture = picture_of(control);
+    int lit = 0;
+    for (int x = 0; x < 40; ++x) lit += picture.getPixelAt(x, 9).getBrightness() > 0.5f;
+    EXPECT_GT(lit, 5);
 }
