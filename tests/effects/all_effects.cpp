@@ -141,6 +141,22 @@ TEST_P(AllEffects, AreSilentAfterReset)
     EXPECT_LT(std::max(peak(player.left), peak(player.right)), 1e-4f);
 }
 
+// Filters on the way to their settings may boost the treble beyond all measure.
+TEST_P(AllEffects, BeginWithoutABurst)
+{
+    const auto treble = [](int, std::size_t i) {
+        return 0.4 * std::sin(2. * std::numbers::pi * 15000. * double(i) / 48000.);
+    };
+    EffectPlayer player(GetParam());
+    for (const char* when : {"at the first start", "after a stop"}) {
+        player.play(300, treble);
+        const float first = peak(player.left);
+        player.play(3000, treble);
+        EXPECT_LT(first, 2.f * peak(player.left) + 0.01f) << when;
+        player.effect->reset();
+    }
+}
+
 TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
 {
     EffectPlayer player(GetParam());

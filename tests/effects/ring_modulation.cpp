@@ -76,3 +76,16 @@ TEST(Treemonster, SingsAlongWithTheInput)
     EXPECT_NEAR(partial(player.left, 960., rate).amplitude, 0.25, 0.01);
     EXPECT_LT(partial(player.left, 480., rate).amplitude, 0.001);
 }
+
+TEST(Treemonster, HearsTheSameSoundsAtHighRates)
+{
+    for (const float samplerate : {48000.f, 192000.f}) {
+        EffectPlayer player(fxt_treemonster, {{3, 60.f}, {5, 0.f}}, samplerate);
+        const auto tone = [=](int, std::size_t i) {
+            return 0.5 * std::sin(2. * std::numbers::pi * 1000. * double(i) / samplerate);
+        };
+        player.play(int(samplerate) / BLOCK_SIZE, tone);
+        player.play(int(samplerate) / BLOCK_SIZE, tone);
+        EXPECT_NEAR(measure_frequency(player.left, 1000., samplerate), 1000., 5.) << samplerate;
+    }
+}

@@ -35,11 +35,10 @@ void ExciterEffect::init()
 {
     oversampler.reset();
     tone_filter.reset();
-    tone_filter.coeff_highpass(pi, 0.7071); // silent at first: what is added fades in
     filtered_tone = no_tone;
     detector = {};
     drive_gain.restart();
-    mix_gain.restart_at(0.f);
+    mix_gain.restart_at(0.f); // what is added fades in
 }
 
 void ExciterEffect::update_parameters()

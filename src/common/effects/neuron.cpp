@@ -74,7 +74,7 @@ void NeuronEffect::reset()
     is_first_block = true;
 }
 
-// Half a period of the note, in samples of the higher rate.
+// The time of half a radian of the note, in samples of the higher rate.
 float NeuronEffect::delay_at(float note) const
 {
     constexpr float omega = 440.f * 2.f * std::numbers::pi_v<float>;

@@ -51,7 +51,8 @@ void TreemonsterEffect::process(float* left, float* right)
     const float quick = limited_value(speed);
     const float keep_per_step = 0.9999f - quick * quick * quick * quick * (0.0999f / 128.f);
     const float keep = fast_exp2(1536000.f * storage->samplerate_inv * fast_log2(keep_per_step));
-    const float level = db_to_linear(limited_value(threshold));
+    // At high rates a wave has risen less by the first sample after its zero.
+    const float level = db_to_linear(limited_value(threshold)) / float(line_multiple(storage->samplerate));
     for (int side : {0, 1}) {
         channels[side].meter.approach(keep);
         channels[side].meter.listen(heard[side], level);
