@@ -171,10 +171,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         break;
     }
     case ct_scene_mode:
-        for (int scene = 0; scene < n_scenes; ++scene) {
-            scene_release_forced[scene] = false;
-            scene_release_pending[scene] = true;
-        }
+        for (auto& pending : scene_release_pending) pending = true;
         break;
     case ct_play_mode:
         if (changed && old == pm_latch) {

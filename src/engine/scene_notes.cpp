@@ -179,19 +179,26 @@ void ScenePlayer::end_note(int channel, int number)
         for (int source = ms_slfo1; source <= ms_slfo6; ++source) settings.modsources[source]->release();
 }
 
-// With MPE each finger has a channel of its own, beside the main one.
+// With MPE each finger has a channel of its own.
 static bool competes(int channel, int other, bool mpe)
 {
-    return mpe ? channel != 0 : channel == other;
+    return mpe || channel == other;
 }
 
+// Against keys that are down, or that a pedal lets sound.
 bool ScenePlayer::loses_priority(const Key& key) const
 {
     const int priority = settings.mono_voice_priority;
+    const auto sounds = [this](const Key& other) {
+        return std::any_of(voices.begin(), voices.end(), [&](const OvrinVoice* voice) {
+            return voice->is_gated() && voice->plays(other.channel, other.number);
+        });
+    };
     return std::any_of(keys.begin(), keys.end(), [&](const Key& other) {
         if (!competes(other.channel, key.channel, storage.mpe_enabled)) return false;
-        return (priority == high_priority && other.number > key.number) ||
-               (priority == low_priority && other.number < key.number);
+        const bool is_first = (priority == high_priority && other.number > key.number) ||
+                              (priority == low_priority && other.number < key.number);
+        return is_first && (other.is_down || sounds(other));
     });
 }
 

@@ -154,6 +154,13 @@ TEST(Notes, LatchedNotesStayInTheirScene)
     EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
     player.set(player.patch.scene_active, 0);
     EXPECT_EQ(player.key_now(), silence);
+
+    // Hosts may change both in one moment.
+    player.set(player.patch.scene_active, 1);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.set(player.patch.scene[1].polymode, pm_poly);
+    player.set(player.patch.scenemode, sm_dual);
+    EXPECT_EQ(player.key_now(), silence);
 }
 
 TEST(Notes, FindTheirScene)
@@ -225,6 +232,31 @@ TEST(Notes, ForeignNumbersAreIgnored)
         player.synth.channel_controller(channel, 64, 127);
     }
     EXPECT_EQ(player.key_now(), silence);
+}
+
+// With MPE, each key may have a channel and a pedal of its own.
+TEST(Notes, OfAllChannelsShareAMonophonicScene)
+{
+    Player player;
+    player.set(player.patch.scene[0].polymode, pm_mono);
+    player.patch.scene[0].mono_voice_priority = 2; // high
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
+        player.synth.channel_controller(0, controller, value);
+    const auto play = [&](int channel, int key) { player.synth.play_note(channel, key, 100, 0.f); };
+
+    play(0, 60);
+    play(2, 64);
+    player.synth.release_note(2, 64, 0);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f) << "of the main channel";
+    player.synth.release_note(0, 60, 0);
+
+    player.synth.channel_controller(1, 64, 127);
+    play(1, 67);
+    player.synth.release_note(1, 67, 0);
+    play(2, 72); // takes the voice of what the pedal holds
+    player.synth.release_note(2, 72, 0);
+    play(2, 64);
+    EXPECT_NEAR(player.key_now(), 64.f, 0.01f);
 }
 
 // ---- What else a player notices
