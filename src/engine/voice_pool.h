@@ -7,12 +7,12 @@
 
 class OvrinVoice;
 
-// Memory for the 64 voices of a scene: a note starts without an allocation. The system hands its pages out
+// Memory for the voices of a scene: a note starts without an allocation. The system hands its pages out
 // when they are first used, so that unused voices cost nothing.
 class VoicePool
 {
 public:
-    static constexpr int size = 64;
+    static constexpr int size = 64 + 4; // the highest limit, and voices that just made room for others
 
     VoicePool();
     ~VoicePool();

@@ -202,6 +202,15 @@ TEST(Notes, TheLimitOfVoicesStealsTheOldest)
     EXPECT_EQ(player.synth.editor.voice_count, 4);
     for (int key = 64; key < 67; ++key) player.synth.release_note(0, key, 0);
     EXPECT_NEAR(player.key_now(), 67.f, 0.01f) << "the last one is still held";
+
+    // The highest limit leaves room for those that are just stolen.
+    player.set(player.patch.polylimit, 64);
+    for (int key = 20; key < 100; ++key) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.play(0.001f);
+    }
+    for (int key = 20; key < 99; ++key) player.synth.release_note(0, key, 0);
+    EXPECT_NEAR(player.key_now(), 99.f, 0.01f);
 }
 
 TEST(Notes, AreTunedByHostsAndChannels)
