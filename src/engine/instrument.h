@@ -62,7 +62,9 @@ public:
     virtual void channel_controller(int channel, int controller, int value) = 0;
     virtual void pitch_bend(int channel, int value) = 0; // -8192..8191
     virtual void all_notes_off() = 0;
-    virtual void automate_parameter(int synth_id, float normalised) = 0;
+    // way: the part of the way to this value that is gone by the end of the next block. What can't glide
+    // changes at its end.
+    virtual void automate_parameter(int synth_id, float normalised, float way = 1.f) = 0;
     // Others get their meaning from it, like those of an effect from its type: automate it before them.
     virtual bool gives_meaning(int synth_id) const = 0;
 

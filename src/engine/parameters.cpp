@@ -81,22 +81,28 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
     return rebuild;
 }
 
-void OvrinSynthesizer::automate_parameter(int id, float normalised)
+void OvrinSynthesizer::automate_parameter(int id, float normalised, float way)
 {
     const Running running(*this);
+    const bool arrives = way >= 1.f;
     if (!running) {
-        late_messages.add({LateMessages::Message::parameter, 0, id, normalised});
+        if (arrives) late_messages.add({LateMessages::Message::parameter, 0, id, normalised});
         return;
     }
     catch_up();
     const std::lock_guard lock(storage.engine_mutex);
+    float present = 0.f;
     if (is_parameter(id)) {
         OvrinPatch& patch = storage.get_patch();
         const Parameter& parameter = *patch.param_ptr[id];
         const bool is_replaced = effects.replaces_value(parameter) || changing_oscillator(patch, parameter);
-        if (parameter.get_value_normalized() == normalised && !is_replaced) return;
+        if (!arrives && (is_replaced || parameter.value_kind != ValueKind::floating)) return;
+        present = parameter.get_value_normalized();
+        if (present == normalised && !is_replaced) return;
     }
-    change_parameter(id, normalised, true, false);
+    else if (is_macro(id))
+        present = get_parameter01(id);
+    change_parameter(id, arrives ? normalised : present + way * (normalised - present), true, false);
 }
 
 bool OvrinSynthesizer::gives_meaning(int id) const

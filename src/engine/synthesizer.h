@@ -66,7 +66,7 @@ public:
     void channel_controller(int channel, int controller, int value) override;
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
-    void automate_parameter(int synth_id, float normalised) override;
+    void automate_parameter(int synth_id, float normalised, float way = 1.f) override;
     bool gives_meaning(int synth_id) const override;
     void set_controller_smoothing_mode(int mode);
 

@@ -3,10 +3,9 @@
 #include "engine/instrument.h"
 #include "vst3/parameter_ids.h"
 
-#include "pluginterfaces/vst/ivstparameterchanges.h"
-
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 namespace vst3
@@ -22,10 +21,12 @@ int32 HostEvents::withinCall(int32 offset) const
     return std::clamp(offset, 0, length - 1);
 }
 
-void HostEvents::handOver(int32 limit)
+void HostEvents::handOver(int32 blockStart)
 {
-    if (events) dispatchEvents(limit);
-    if (changes) dispatchParameterChanges(limit);
+    if (events) dispatchEvents(blockStart);
+    if (!changes) return;
+    if (automationGoesOn) automate(std::min(blockStart + BLOCK_SIZE, length));
+    dispatchControllers(blockStart);
 }
 
 void HostEvents::dispatchEvents(int32 limit)
@@ -71,28 +72,8 @@ void HostEvents::dispatchEvent(const Event& event)
     }
 }
 
-// Hosts send them in any order. The value at the end of the call is the one that counts, from its first block
-// on.
-void HostEvents::setParameters()
+void HostEvents::dispatchControllers(int32 limit)
 {
-    const int32 count = changes->getParameterCount();
-    for (const bool givesMeaning : {true, false})
-        for (int32 i = 0; i < count; ++i) {
-            IParamValueQueue* queue = changes->getParameterData(i);
-            if (!queue || isMidiParam(queue->getParameterId())) continue;
-            const int id = int(queue->getParameterId());
-            if (instrument.gives_meaning(id) != givesMeaning) continue;
-            int32 offset = 0;
-            ParamValue value = 0.;
-            const int32 points = queue->getPointCount();
-            if (points > 0 && queue->getPoint(points - 1, offset, value) == kResultOk && !std::isnan(value))
-                instrument.automate_parameter(id, float(value));
-        }
-}
-
-void HostEvents::dispatchParameterChanges(int32 limit)
-{
-    if (!std::exchange(parametersAreSet, true)) setParameters();
     const int32 count = changes->getParameterCount();
     for (int32 i = 0; i < count; ++i) {
         IParamValueQueue* queue = changes->getParameterData(i);
@@ -101,11 +82,11 @@ void HostEvents::dispatchParameterChanges(int32 limit)
         int32 offset = 0;
         ParamValue value = 0.;
         for (int32 point = 0; point < points; ++point)
-            if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= handedOver &&
+            if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= controlledUntil &&
                 withinCall(offset) < limit)
                 dispatchController(int(queue->getParameterId()), value);
     }
-    handedOver = limit;
+    controlledUntil = limit;
 }
 
 void HostEvents::dispatchController(int id, ParamValue value)
@@ -125,5 +106,46 @@ void HostEvents::dispatchController(int id, ParamValue value)
     default:
         instrument.channel_controller(channel, controller, midiValue(value, 127));
     }
+}
+
+// ---- Automation
+
+// Hosts send parameters in any order.
+void HostEvents::automate(int32 limit)
+{
+    const int32 start = std::exchange(automatedUntil, limit), count = changes->getParameterCount();
+    automationGoesOn = false;
+    for (const bool givesMeaning : {true, false})
+        for (int32 i = 0; i < count; ++i) {
+            IParamValueQueue* queue = changes->getParameterData(i);
+            if (queue && !isMidiParam(queue->getParameterId()) &&
+                instrument.gives_meaning(int(queue->getParameterId())) == givesMeaning)
+                automationGoesOn |= automate(*queue, start, limit);
+        }
+}
+
+// Straight lines lead from point to point, and to the first one from the value before. True: there are more.
+bool HostEvents::automate(IParamValueQueue& queue, int32 start, int32 limit)
+{
+    const int id = int(queue.getParameterId());
+    const int32 points = queue.getPointCount();
+    int32 reached = start - 1, offset = 0;
+    ParamValue value = 0.;
+    std::optional<float> last;
+    for (int32 point = 0; point < points; ++point) {
+        if (queue.getPoint(point, offset, value) != kResultOk || std::isnan(value)) continue;
+        const int32 sample = withinCall(offset);
+        if (sample < start) continue;
+        if (sample >= limit) {
+            if (last) instrument.automate_parameter(id, *last);
+            instrument.automate_parameter(id, float(value),
+                                          float(limit - 1 - reached) / float(sample - reached));
+            return true;
+        }
+        last = float(value);
+        reached = sample;
+    }
+    if (last) instrument.automate_parameter(id, *last);
+    return false;
 }
 }

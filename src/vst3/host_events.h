@@ -2,6 +2,7 @@
 
 #include "pluginterfaces/vst/ivstaudioprocessor.h"
 #include "pluginterfaces/vst/ivstevents.h"
+#include "pluginterfaces/vst/ivstparameterchanges.h"
 
 class Instrument;
 
@@ -11,21 +12,22 @@ using namespace Steinberg;
 using namespace Steinberg::Vst;
 
 // The notes and parameter changes that come with one call of the host, handed to the instrument as time
-// passes.
+// passes: notes and controllers with the first block after them, automation with the block that it moves.
 class HostEvents
 {
 public:
     HostEvents(const ProcessData&, Instrument&);
 
-    void handOver(int32 limit); // what lies before this sample: notes first, then parameter changes
+    void handOver(int32 blockStart); // notes first, then parameter changes
     void handOverRest() { handOver(length); }
 
 private:
     void dispatchEvents(int32 limit);
     void dispatchEvent(const Event&);
-    void setParameters();
-    void dispatchParameterChanges(int32 limit);
+    void dispatchControllers(int32 limit);
     void dispatchController(int id, ParamValue);
+    void automate(int32 limit);
+    bool automate(IParamValueQueue&, int32 start, int32 limit);
     int32 withinCall(int32 offset) const;
 
     Instrument& instrument;
@@ -33,7 +35,7 @@ private:
     IParameterChanges* const changes;
     const int32 length; // samples, at least 1: calls without any bring late events
     int32 eventIndex = 0;
-    int32 handedOver = 0; // parameter changes before this sample have been dealt with
-    bool parametersAreSet = false;
+    int32 controlledUntil = 0, automatedUntil = 0; // changes before these samples have been dealt with
+    bool automationGoesOn = true;
 };
 }

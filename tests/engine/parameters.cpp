@@ -102,6 +102,23 @@ TEST(Parameters, ANewTypeOfOscillatorTakesWhatComesWithIt)
     EXPECT_EQ(osc.p[1].value.f, fresh.p[1].value.f);
 }
 
+TEST(Parameters, GlideToWhereAutomationLeadsThem)
+{
+    Player player;
+    const Parameter &cutoff = player.patch.scene[0].filterunit[0].cutoff,
+                    &octave = player.patch.scene[0].octave;
+    const int macro = Instrument::first_macro_id;
+    for (const int id : {cutoff.id, octave.id, macro}) {
+        player.synth.automate_parameter(id, 0.f);
+        player.synth.automate_parameter(id, 0.8f, 0.5f);
+    }
+    EXPECT_NEAR(cutoff.get_value_normalized(), 0.4f, 1e-5f);
+    EXPECT_NEAR(player.synth.get_parameter01(macro), 0.4f, 1e-5f);
+    EXPECT_EQ(octave.value.i, octave.min_value.i) << "has no values between";
+    player.synth.automate_parameter(octave.id, 1.f);
+    EXPECT_EQ(octave.value.i, octave.max_value.i);
+}
+
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
 {
     Player player;

@@ -76,7 +76,13 @@ public:
         note("set", id, value);
     }
     void finish_type_changes() override {}
-    void automate_parameter(int id, float value) override { set_parameter01(id, value, true, false); }
+    void automate_parameter(int id, float value, float way) override
+    {
+        if (way < 1.f)
+            note("move", id, value, way);
+        else
+            set_parameter01(id, value, true, false);
+    }
     bool gives_meaning(int id) const override { return id == 7; }
     ParameterMeta get_parameter_meta(int) const override { return {0.5f, 0}; }
     std::string get_parameter_name(int id) const override { return "Name " + std::to_string(id); }

@@ -165,13 +165,21 @@ TEST_F(FrontEnd, ControllersComeAsParameters)
     }
 }
 
-TEST_F(FrontEnd, AutomationTakesItsLastValueAtOnce)
+TEST_F(FrontEnd, AutomationFollowsItsLines)
 {
-    Call call(64);
-    call.changes.add(5, 10, 0.25);
-    call.changes.add(5, 60, 0.75);
+    Call call(100);
+    call.changes.add(5, 15, 0.25);
+    call.changes.add(5, 79, 0.75);
+    call.changes.add(6, 63, 0.5);
     processor.process(call.data);
-    EXPECT_EQ(engine->take_notes(), "set 5 0.75; block; block");
+    EXPECT_EQ(engine->take_notes(), "set 5 0.25; move 5 0.75 0.25; move 6 0.5 0.5; block; "
+                                    "move 5 0.75 0.666667; set 6 0.5; block; set 5 0.75; block; block");
+
+    // What lies behind the last block's start counts for the next one.
+    Call next(20);
+    next.changes.add(5, 19, 0.);
+    processor.process(next.data);
+    EXPECT_EQ(engine->take_notes(), "set 5 0");
 }
 
 TEST_F(FrontEnd, WhatGivesOthersTheirMeaningIsAutomatedFirst)
