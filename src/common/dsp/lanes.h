@@ -55,6 +55,7 @@ inline int count(f4 mask)
     const int bits = _mm_movemask_ps(mask.v);
     return (bits & 1) + (bits >> 1 & 1) + (bits >> 2 & 1) + (bits >> 3);
 }
+inline unsigned lane_bits(f4 mask) { return unsigned(_mm_movemask_ps(mask.v)); } // 1, 2, 4 and 8 for the lanes
 inline float lane(f4 x, int number)
 {
     alignas(16) float lanes[4];

@@ -34,6 +34,7 @@ public:
 
     // Whether note_to_pitch follows those pitches or stays equal-tempered.
     void follow_tuning(bool follow) { follows_tuning = follow; }
+    bool is_retuned() const { return follows_tuning; }
 
     float note_to_pitch(float note) const;
     float note_to_pitch_inverse(float note) const;

@@ -16,6 +16,14 @@ StepGains AbstractBlitOscillator::gains_of(int voice, bool stereo) const
     return {stereo ? all * unison.gain_left[voice] : all, all * unison.gain_right[voice]};
 }
 
+GainsOf<f4> AbstractBlitOscillator::gains_of_four(int first, bool stereo) const
+{
+    const f4 all = unison.attenuation;
+    if (!stereo) return {all, all};
+    return {all * f4::load_unaligned(unison.gain_left + first),
+            all * f4::load_unaligned(unison.gain_right + first)};
+}
+
 StepBuffer AbstractBlitOscillator::begin_steps(bool stereo) const
 {
     StepBuffer steps(stereo);
@@ -30,40 +38,47 @@ StepBuffer AbstractBlitOscillator::begin_steps(bool stereo) const
 
 namespace
 {
-// Each sample is the one before it times what is kept, plus its impulses. Done for four at a time.
+// Each sample is the one before it times what is kept, plus its impulses and minus what the wave falls. Done
+// for eight at a time: then the level, which each waits for, takes one step and not eight.
 struct LeakyIntegrator
 {
-    float keep, keep2;
-    f4 kept;
+    f4 fall, keep, keep2, keep4, kept, kept_later;
 
-    explicit LeakyIntegrator(float keep)
-        : keep(keep), keep2(keep * keep), kept(keep, keep2, keep2 * keep, keep2 * keep2)
+    LeakyIntegrator(float k, float fall)
+        : fall(fall), keep(k), keep2(k * k), keep4(keep2 * keep2), kept(k, k * k, k * k * k, k * k * k * k),
+          kept_later(kept * keep4)
     {
     }
 
+    f4 sum_up(f4 impulses) const
+    {
+        f4 sum = impulses - fall;
+        sum += keep * shift_lanes<1>(sum);
+        return sum + keep2 * shift_lanes<2>(sum);
+    }
     void integrate(const float* impulses, f4& level, float* out) const
     {
-        f4 sum = f4::load(impulses);
-        sum += keep * shift_lanes<1>(sum);
-        sum += keep2 * shift_lanes<2>(sum);
-        const f4 now = sum + kept * level;
-        now.store(out);
-        level = last_lane_everywhere(now);
+        const f4 early = sum_up(f4::load(impulses)), late = sum_up(f4::load(impulses + 4));
+        const f4 both = late + kept * last_lane_everywhere(early);
+        (early + kept * level).store(out);
+        const f4 end = both + kept_later * level;
+        end.store(out + 4);
+        level = last_lane_everywhere(end);
     }
 };
 }
 
-void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep)
+void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep, float fall)
 {
-    const LeakyIntegrator integrator(keep);
+    const LeakyIntegrator integrator(keep, fall);
     f4 level_left = left.level, level_right = right.level;
     if (steps.stereo) // both in one loop, as each sample waits for the one before
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 8) {
             integrator.integrate(steps.left + i, level_left, output_left + i);
             integrator.integrate(steps.right + i, level_right, output_right + i);
         }
     else
-        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4)
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 8)
             integrator.integrate(steps.left + i, level_left, output_left + i);
 
     left.finish(steps.left, level_left.first());
@@ -79,13 +94,11 @@ void AbstractBlitOscillator::Channel::finish(const float* impulses, float last_l
     std::copy_n(impulses + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished);
 }
 
-// Whatever the note, sounds below some 25 Hz fade.
-float AbstractBlitOscillator::leak_at(float pitch, float log2_kept_in_quarter_cycle) const
+// By the first terms of e^-x, as the loss is always small.
+float AbstractBlitOscillator::kept_by_integrator(float samples_per_cycle, float lost_in_cycle) const
 {
-    const float always = 1.f - 40.f * storage->samplerate_inv;
-    const float quarters =
-        4.f * std::min(ratio(pitch) * float(midi_0_frequency) * float(storage->dsamplerate_os_inv), 1.f);
-    return std::min(always * always, fast_exp2(log2_kept_in_quarter_cycle * quarters));
+    const float always = 1.f - 40.f * storage->samplerate_inv, lost = lost_in_cycle / samples_per_cycle;
+    return std::min(always * always, 1.f - lost + 0.5f * lost * lost);
 }
 
 // ---- Voices
@@ -116,26 +129,32 @@ float AbstractBlitOscillator::ratio(float semitones) const
     return storage->note_to_pitch(centre.note + semitones) / centre.pitch;
 }
 
-void AbstractBlitOscillator::set_detuning(float pitch, float drift_amount)
+void AbstractBlitOscillator::set_detuning(float pitch, float drift)
 {
     Parameter& parameter = osc_storage->p[p_unison_detune];
-    drift = drift_amount;
     centre = storage->tuning_centre();
-    detune = parameter.apply_extended_range(value(p_unison_detune));
-    absolute_factor =
-        parameter.absolute ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 0.f;
+    in_hertz = parameter.absolute;
+    const float factor =
+        in_hertz ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 1.f;
+    const float spread =
+        unison.voices > 1 ? factor * parameter.apply_extended_range(value(p_unison_detune)) : 0.f;
+    for (int i = 0; i < unison.voices; ++i) detuning[i] = spread * unison.detune(i);
+    if (drift != 0.f)
+        for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step();
 }
 
 float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, float shortest) const
 {
-    float detuning = drift_noise[voice].last * drift;
-    if (unison.voices > 1) detuning += detune * unison.detune(voice);
-    if (absolute_factor == 0.f) {
-        constexpr float shortest_of_scales = 0.01f; // or the steps of one block might never end
-        return std::max(shortest_of_scales,
-                        storage->note_to_pitch_inverse(centre.note + semitones_above + detuning) *
-                            centre.pitch);
-    }
-    return std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(detuning * absolute_factor +
-                                                                             semitones_above));
+    const float interval = semitones_above + detuning[voice];
+    return in_hertz ? std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(interval))
+                    : std::max(shortest_cycle,
+                               storage->note_to_pitch_inverse(centre.note + interval) * centre.pitch);
+}
+
+f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above) const
+{
+    if (in_hertz || !storage->is_retuned())
+        return max(fast_exp2((semitones_above + f4::load(detuning + first)) * (-1.f / 12.f)), shortest_cycle);
+    const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above, shortest_cycle); };
+    return f4(length(first), length(first + 1), length(first + 2), length(first + 3));
 }

@@ -15,6 +15,7 @@ protected:
 
     static constexpr int max_voices = UnisonSpread::max_voices;
     static constexpr float highest_pitch = 148.f;
+    static constexpr float shortest_cycle = 0.01f; // in any scale, or the steps of one block might never end
 
     enum CommonParameter
     {
@@ -33,15 +34,17 @@ protected:
     // How long a cycle of the voice lasts, so many semitones above its own pitch, in cycles of the played
     // note.
     float cycle_length(int voice, float semitones_above, float shortest) const;
+    f4 cycle_lengths(int first_voice, float semitones_above) const; // of four voices
 
     StepGains gains_of(int voice, bool stereo) const;
+    GainsOf<f4> gains_of_four(int first_voice, bool stereo) const;
     StepBuffer begin_steps(bool stereo) const;
-    void finish_steps(const StepBuffer&, float leak);
+    void finish_steps(const StepBuffer&, float leak, float fall = 0.f); // fall: of the wave, with each sample
     // The share of its level that the integrator keeps from one sample to the next: less for high notes.
-    float leak_at(float pitch, float log2_kept_in_quarter_cycle) const;
+    // Whatever the note, sounds below some 25 Hz fade.
+    float kept_by_integrator(float samples_per_cycle, float lost_in_cycle) const;
 
     UnisonSpread unison;
-    DriftNoise drift_noise[max_voices];
 
 private:
     struct Channel
@@ -53,7 +56,9 @@ private:
     };
 
     Channel left, right;
-    float detune = 0.f, drift = 0.f; // semitones
-    float absolute_factor = 0.f;     // 0: detuned in semitones, else in hertz
-    TuningState::Centre centre{};    // in this block
+    DriftNoise drift_noise[max_voices];
+    // In this block:
+    alignas(16) float detuning[max_voices] = {}; // semitones
+    bool in_hertz = false;                       // or it follows the tuning
+    TuningState::Centre centre{};
 };

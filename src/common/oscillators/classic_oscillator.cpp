@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace
 {
@@ -19,15 +20,10 @@ enum ClassicParameter
     p_sync
 };
 
-constexpr float highest_synced_pitch = 156.f, shortest_cycle = 0.01f;
-const float log2_kept_in_quarter_cycle = std::log2(0.995f);
+constexpr float highest_synced_pitch = 156.f;
+constexpr double never = std::numeric_limits<double>::infinity();
+constexpr float lost_in_cycle = 0.02005f; // 0.995 of the level is kept in a quarter of it
 }
-
-// Where in the block the voices' slopes change.
-struct ClassicOscillator::Slopes
-{
-    alignas(16) float changes[StepBuffer::length] = {};
-};
 
 // clang-format off
 constinit const OscillatorDescription ClassicOscillator::description = {
@@ -51,12 +47,13 @@ void ClassicOscillator::start_note(const NoteStart& start)
         lag->set_rate(0.05f);
     }
     aim_lags();
-    slope_sum = 0.;
-    std::ranges::fill(unfinished_slopes, 0.f);
+    std::ranges::fill(slope_changes, 0.f);
+    slopes_change = false;
 
-    for (int i = 0; i < unison.voices; ++i) {
-        voices[i] = {};
-        voices[i].osc_state = voices[i].sync_state = first_step(i, start);
+    for (int first = 0; first < unison.voices; first += 4) {
+        double due[4];
+        for (int i = 0; i < 4; ++i) due[i] = first + i < unison.voices ? first_step(first + i, start) : never;
+        voices[first / 4] = {.next_step = DueTimes(due), .next_start = DueTimes(due)};
     }
 }
 
@@ -77,115 +74,123 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     set_detuning(pitch, drift);
 
     const float samples = samples_per_cycle(pitch);
-    const float keep = leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
-    Slopes slopes;
-    std::ranges::copy(unfinished_slopes, slopes.changes);
-    take_all_steps(clock, steps, slopes);
+    take_all_steps(clock, steps);
 
     // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
     // a trace of its modulator, which belongs to its sound.
+    f4 slopes = f4::zero();
+    for (int i = 0; i < unison.voices; i += 4) slopes += voices[i / 4].slope;
     const float fall = unison.attenuation / samples;
-    const f4 before = float(slope_sum);
-    f4 changed = f4::zero();
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        const f4 so_far = changed + running_sum(f4::load(slopes.changes + i)),
-                 fallen = (before + so_far) * fall;
-        (f4::load(steps.left + i) - fallen).store(steps.left + i);
-        if (stereo) (f4::load(steps.right + i) - fallen).store(steps.right + i);
-        changed = last_lane_everywhere(so_far);
-    }
-    slope_sum += changed.first();
-    std::copy_n(slopes.changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, unfinished_slopes);
-
-    finish_steps(steps, keep);
+    if (slopes_change) delay_slopes(steps, fall);
+    const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
+    finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * sum(slopes));
 }
 
-// The wave in this block, by its next step. Tables, as branches that no processor can foresee would cost more
-// than all arithmetic here.
+void ClassicOscillator::DueTimes::pass(double block, f4 put_off)
+{
+    first += to_double(put_off) - block;
+    last += to_double(high_lanes(put_off, put_off)) - block;
+}
+
+// The wave in this block. Its steps are numbered from 1.
 struct ClassicOscillator::Wave
 {
-    float heights[4]; // the first is a level: where the wave begins anew
-    Widths widths;
-    float fall;
+    f4 start;                 // the level that the first step leads to
+    f4 second, third, fourth; // the heights of the others
+    f4 width1, width2;
+    f4 fall; // in a cycle of the note
 
-    Wave(float shape, float sub, Widths widths)
-        : heights{((widths.first - 1.f) * shape + 0.5f * (shape + 1.f)) * (1.f - sub) +
-                      0.5f * (2.f - widths.second) * sub,
-                  shape * (1.f - sub) - sub, 1.f - sub, shape * (1.f - sub) + sub},
-          widths(widths), fall((shape + 1.f) * (1.f - sub))
+    Wave(float shape, float sub, float width1, float width2)
+        : start(((width1 - 1.f) * shape + 0.5f * (shape + 1.f)) * (1.f - sub) + 0.5f * (2.f - width2) * sub),
+          second(shape * (1.f - sub) - sub), third(1.f - sub), fourth(shape * (1.f - sub) + sub),
+          width1(width1), width2(width2), fall((shape + 1.f) * (1.f - sub))
     {
-    }
-
-    float height(const Voice& voice) const
-    {
-        constexpr float from_last_level[4] = {1.f, 0.f, 0.f, 0.f};
-        return heights[voice.state] - from_last_level[voice.state] * voice.last_level;
-    }
-
-    // Of the cycle, until the step after this one: w or 1 - w, times v or 2 - v.
-    static float share(const Voice& voice)
-    {
-        constexpr float first[4][2] = {{0.f, 1.f}, {1.f, -1.f}, {0.f, 1.f}, {1.f, -1.f}},
-                        second[4][2] = {{0.f, 1.f}, {2.f, -1.f}, {2.f, -1.f}, {0.f, 1.f}};
-        const auto &a = first[voice.state], &b = second[voice.state];
-        return (a[0] + a[1] * voice.widths.first) * (b[0] + b[1] * voice.widths.second);
     }
 };
 
-void ClassicOscillator::take_all_steps(NoteClock& clock, StepBuffer& steps, Slopes& slopes)
+void ClassicOscillator::take_all_steps(NoteClock& clock, StepBuffer& out)
 {
-    const bool synced = sync_lag.value > 0.f;
-    const double end = clock.cycles();
-    const Wave wave(shape_lag.value, sub_lag.value, {width1_lag.value, 2.f * width2_lag.value});
-
-    int due[max_voices], count = 0; // the voices with a step in this block
-    for (int i = 0; i < unison.voices; ++i) {
-        drift_noise[i].step();
-        due[count] = i;
-        count += int(voices[i].osc_state < end) | int(synced && voices[i].sync_state < end);
-    }
-
-    const float above = std::min(sync_lag.value, highest_synced_pitch - pitch);
-    float cycles[max_voices];
-    for (int k = 0; k < count; ++k) cycles[k] = cycle_length(due[k], above, shortest_cycle);
-    for (int k = 0; k < count; ++k) {
-        const float reference_cycle = synced ? cycle_length(due[k], 0.f, shortest_cycle) : cycles[k];
-        take_steps(voices[due[k]], wave, cycles[k], reference_cycle, gains_of(due[k], steps.stereo), clock,
-                   steps, slopes);
-    }
-
-    for (int i = 0; i < unison.voices; ++i) {
-        voices[i].osc_state -= end;
-        if (synced) voices[i].sync_state -= end;
-    }
+    const Wave wave(shape_lag.value, sub_lag.value, width1_lag.value, 2.f * width2_lag.value);
+    CollectedSteps steps(out);
+    for (int first = 0; first < unison.voices; first += 4) take_steps(first, wave, clock, steps);
+    steps.write();
 }
 
-void ClassicOscillator::take_steps(Voice& voice, const Wave& wave, float cycle, float reference_cycle,
-                                   StepGains gains, NoteClock& clock, StepBuffer& steps, Slopes& slopes) const
+void ClassicOscillator::take_steps(int first, const Wave& wave, NoteClock& clock, CollectedSteps& steps)
 {
+    FourVoices& v = voices[first / 4];
     const bool synced = sync_lag.value > 0.f;
-    const double end = clock.cycles();
-    const float slope = wave.fall / cycle;
-    do {
-        if (synced && voice.sync_state < voice.osc_state) {
-            voice.last_level += float(voice.osc_state - voice.sync_state) * voice.slope;
-            voice.osc_state = voice.sync_state;
-            voice.sync_state += 2. * reference_cycle;
-            voice.state = 0;
+    const f4 end = clock.cycles(), first_step = v.next_step.in_block(),
+             first_start = synced ? v.next_start.in_block() : f4(float(never));
+    f4 passed = f4::zero(), starts_passed = f4::zero(); // since these
+
+    if (any(min(first_step, first_start) < end)) {
+        const float above = std::min(sync_lag.value, highest_synced_pitch - pitch);
+        const f4 cycle = cycle_lengths(first, above), slope = wave.fall / cycle,
+                 reference_cycle = synced ? cycle_lengths(first, 0.f) : cycle;
+        const GainsOf<f4> gains = gains_of_four(first, steps.stereo());
+        while (true) {
+            f4 time = first_step + passed;
+            if (synced) {
+                const f4 start = first_start + starts_passed, begins = start < min(time, end);
+                v.last_level += begins & ((time - start) * v.slope);
+                v.odd = select(begins, f4::zero(), v.odd);
+                v.late = select(begins, f4::zero(), v.late);
+                time = select(begins, start, time);
+                passed = select(begins, start - first_step, passed);
+                starts_passed += begins & (2.f * reference_cycle);
+            }
+            const f4 due = time < end;
+            if (!any(due)) break;
+
+            const f4 height = select(v.odd, select(v.late, wave.fourth, wave.second),
+                                     select(v.late, wave.third, wave.start - v.last_level));
+            const f4 samples = clock.samples_at(max(time & due, f4::zero()));
+            steps.add(samples, height, gains, due);
+            change_slopes(samples, due & (slope - v.slope));
+            v.slope = select(due, slope, v.slope);
+
+            const f4 goes_on = v.odd | v.late; // or a cycle begins
+            v.width1 = select(goes_on, v.width1, wave.width1);
+            v.width2 = select(goes_on, v.width2, wave.width2);
+            const f4 share =
+                select(v.odd, 1.f - v.width1, v.width1) * // of the cycle, until the step after this
+                select(v.odd ^ v.late, 2.f - v.width2, v.width2);
+            v.last_level += due & (height - share * wave.fall);
+            passed += due & (share * cycle);
+            v.late = v.late ^ (due & v.odd);
+            v.odd = v.odd ^ due;
         }
-        const float sample = clock.sample_at(float(voice.osc_state));
-        const float height = wave.height(voice);
-        steps.add(sample, height, gains);
+    }
+    v.next_step.pass(end.first(), passed);
+    if (synced) v.next_start.pass(end.first(), starts_passed);
+}
 
-        slopes.changes[int(sample) + Impulse::length / 2] += slope - voice.slope;
-        voice.slope = slope;
+void ClassicOscillator::change_slopes(f4 samples, f4 changes)
+{
+    if (!any(abs(changes) > f4::zero())) return; // most voices go on as they were
+    std::int32_t first[4];
+    to_int_truncated(samples).store_unaligned(first);
+    for (int i = 0; i < 4; ++i) slope_changes[first[i] + Impulse::length / 2] += lane(changes, i);
+    slopes_change = true;
+}
 
-        voice.widths = voice.state == 0 ? wave.widths : voice.widths;
-        const float share = Wave::share(voice);
-        voice.last_level += height - share * wave.fall;
-        voice.osc_state += share * cycle;
-        voice.state = (voice.state + 1) % 4;
-    } while (voice.osc_state < end || (synced && voice.sync_state < end));
+// The wave falls with the new slopes throughout the block: where that is too early, it is given back.
+void ClassicOscillator::delay_slopes(StepBuffer& steps, float fall)
+{
+    f4 all = f4::zero();
+    for (int i = 0; i < StepBuffer::length; i += 4) all += f4::load(slope_changes + i);
+    f4 to_come = sum(all);
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+        const f4 still = to_come - running_sum(f4::load(slope_changes + i));
+        (f4::load(steps.left + i) + fall * still).store(steps.left + i);
+        if (steps.stereo) (f4::load(steps.right + i) + fall * still).store(steps.right + i);
+        to_come = last_lane_everywhere(still);
+    }
+    std::copy_n(slope_changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, slope_changes);
+    std::fill_n(slope_changes + Impulse::length, BLOCK_SIZE_OVERSAMPLED, 0.f);
+    slopes_change = std::any_of(slope_changes, slope_changes + Impulse::length,
+                                [](float change) { return change != 0.f; });
 }

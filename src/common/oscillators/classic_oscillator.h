@@ -18,30 +18,40 @@ protected:
     bool has_character() const override { return true; }
 
 private:
-    struct Widths
-    {
-        float first = 0.f, second = 0.f;
-    };
-    // Four steps, with the wave falling in between, last two periods of the note.
-    struct Voice
-    {
-        double osc_state = 0., sync_state = 0.; // when the next step is due, and the next start in sync
-        float last_level = 0.f;                 // where the wave will be just before that step
-        float slope = 0.f;
-        Widths widths; // of this cycle
-        int state = 0; // the next step
-    };
-    struct Slopes;
     struct Wave;
 
-    void aim_lags();
-    void take_all_steps(NoteClock&, StepBuffer&, Slopes&);
-    void take_steps(Voice&, const Wave&, float cycle, float reference_cycle, StepGains, NoteClock&,
-                    StepBuffer&, Slopes&) const;
+    // When something is due for four voices, in cycles of the note from the block's start. Doubles: floats
+    // would put low notes out of tune.
+    class DueTimes
+    {
+    public:
+        DueTimes() = default;
+        explicit DueTimes(const double (&times)[4]) : first(times[0], times[1]), last(times[2], times[3]) {}
+        f4 in_block() const { return low_lanes(to_float(first), to_float(last)); }
+        void pass(double block, f4 put_off); // on to the next block
+    private:
+        d2 first = 0., last = 0.;
+    };
+    // Each has four steps, with the wave falling in between, in two periods of the note.
+    struct FourVoices
+    {
+        DueTimes next_step, next_start; // the latter in sync
+        f4 odd = f4::zero();            // whether the second or fourth step is next
+        f4 late = f4::zero();           // whether the third or fourth is
+        f4 last_level = f4::zero();     // where the wave will be just before that step
+        f4 slope = f4::zero();
+        f4 width1 = f4::zero(), width2 = f4::zero(); // of this cycle
+    };
 
-    Voice voices[max_voices];
-    double slope_sum = 0.; // of all voices; it must not drift, however long a note is
-    float unfinished_slopes[Impulse::length] = {};
+    void aim_lags();
+    void take_all_steps(NoteClock&, StepBuffer&);
+    void take_steps(int first_voice, const Wave&, NoteClock&, CollectedSteps&);
+    void change_slopes(f4 samples, f4 changes);
+    void delay_slopes(StepBuffer&, float fall);
+
+    FourVoices voices[max_voices / 4];
+    alignas(16) float slope_changes[StepBuffer::length] = {}; // where they happen in this block
+    bool slopes_change = false;                               // at all
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
 };

@@ -19,7 +19,7 @@ enum SampleAndHoldParameter
 };
 
 constexpr float shortest_cycle = 0.1f;
-const float log2_kept_in_quarter_cycle = std::log2(0.995f);
+constexpr float lost_in_cycle = 0.02005f; // 0.995 of the level is kept in a quarter of it
 }
 
 // clang-format off
@@ -75,7 +75,7 @@ void SampleAndHoldOscillator::render_sound(float note, float drift, bool stereo,
     NoteClock clock(samples_per_cycle(pitch), fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
     for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps);
-    finish_steps(steps, leak_at(pitch + sync_lag.value, log2_kept_in_quarter_cycle));
+    finish_steps(steps, kept_by_integrator(samples_per_cycle(pitch + sync_lag.value), lost_in_cycle));
     cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
                         stereo ? output_right : nullptr);
 }
@@ -85,7 +85,6 @@ void SampleAndHoldOscillator::take_steps(int i, NoteClock& clock, StepBuffer& st
     Voice& voice = voices[i];
     const bool synced = sync_lag.value > 0.f;
     const double end = clock.cycles();
-    drift_noise[i].step();
 
     if (voice.osc_state < end || (synced && voice.sync_state < end)) {
         const float cycle = cycle_length(i, sync_lag.value, shortest_cycle);

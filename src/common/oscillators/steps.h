@@ -53,10 +53,11 @@ struct Impulse
 };
 
 // What a step changes in each channel, for 1 of its height.
-struct StepGains
+template <class T> struct GainsOf
 {
-    float left, right;
+    T left, right;
 };
+using StepGains = GainsOf<float>;
 
 // The steps of one block.
 struct StepBuffer
@@ -71,9 +72,53 @@ struct StepBuffer
 
     void add(float sample, float height, StepGains gains)
     {
-        const int place = int(sample * 16777216.f), first = place >> 24;
-        const Impulse impulse(sinc_table[place >> 16 & 255], float(place & 65535));
-        impulse.add_to(left + first, height * gains.left);
-        if (stereo) impulse.add_to(right + first, height * gains.right);
+        add(int(sample * 16777216.f), height * gains.left, height * gains.right);
     }
+    void add(int place, float height_left, float height_right) // in 2^-24 samples
+    {
+        const int first = place >> 24;
+        const Impulse impulse(sinc_table[place >> 16 & 255], float(place & 65535));
+        impulse.add_to(left + first, height_left);
+        if (stereo) impulse.add_to(right + first, height_right);
+    }
+};
+
+// Steps of several voices, four at a time. They are written together, as the processor can't foresee which
+// voices have one.
+class CollectedSteps
+{
+public:
+    explicit CollectedSteps(StepBuffer& out) : out(out) {}
+    bool stereo() const { return out.stereo; }
+
+    void add(f4 samples, f4 heights, GainsOf<f4> gains, f4 due)
+    {
+        if (quads == capacity) write();
+        to_int_truncated(samples * 16777216.f).store_unaligned(places + 4 * quads);
+        (heights * gains.left).store(left + 4 * quads);
+        (heights * gains.right).store(right + 4 * quads);
+        const unsigned written = lane_bits(due & (abs(heights) > f4::zero()));
+        for (int lane = 0; lane < 4; ++lane) {
+            chosen[count] = 4 * quads + lane;
+            count += written >> lane & 1;
+        }
+        ++quads;
+    }
+    void write()
+    {
+        for (int k = 0; k < count; ++k) {
+            const int i = chosen[k];
+            out.add(places[i], left[i], right[i]);
+        }
+        count = quads = 0;
+    }
+
+private:
+    static constexpr int capacity = 16;
+
+    StepBuffer& out;
+    int quads = 0, count = 0;
+    int chosen[4 * capacity + 1];
+    std::int32_t places[4 * capacity];
+    alignas(16) float left[4 * capacity], right[4 * capacity];
 };

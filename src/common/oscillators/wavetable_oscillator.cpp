@@ -22,8 +22,8 @@ enum WavetableParameter
 };
 
 constexpr float shortest_cycle = 0.1f;
-const float log2_kept_in_quarter_cycle = std::log2(0.99f);
-constexpr int endless = 7; // that many passes or more
+constexpr float lost_in_cycle = 0.0402f; // 0.99 of the level is kept in a quarter of it
+constexpr int endless = 7;               // that many passes or more
 
 // The halved copy that leaves about one to two output samples for each of its own.
 int mip_level_for(int size, float samples_per_cycle)
@@ -198,7 +198,6 @@ void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& steps, con
     DenseSteps<stereo> dense;
     for (int i = 0; i < unison.voices; ++i) {
         Voice& voice = voices[i];
-        drift_noise[i].step();
         if (voice.osc_state < clock.cycles()) {
             const float cycle = cycle_length(i, 0.f, shortest_cycle);
             const StepGains gains = gains_of(i, stereo);
@@ -267,5 +266,5 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
             render_voices<false>(clock, steps, course);
         last_position = next_position;
     }
-    finish_steps(steps, leak_at(pitch, log2_kept_in_quarter_cycle));
+    finish_steps(steps, kept_by_integrator(samples, lost_in_cycle));
 }
