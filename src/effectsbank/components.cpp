@@ -1,9 +1,21 @@
 #include "effectsbank/components.h"
 
+#include "common/parameters/integer_range.h"
 #include "effectsbank/look_and_feel.h"
 #include "gui/window/fonts.h"
 
 static constexpr float corner = 5.f;
+
+void OvrinKnob::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& details)
+{
+    if (last_choice == 0 || !isEnabled()) return Slider::mouseWheelMove(event, details);
+    const int notches = isMouseButtonDown() ? 0 : wheel.collect(details);
+    if (notches == 0) return;
+    const IntegerRange choices{0, last_choice};
+    const ScopedDragNotification gesture(*this);
+    setValue(choices.normalized(std::clamp(choices.at(getValue()) + notches, 0, last_choice)),
+             juce::sendNotificationSync);
+}
 
 void OvrinFXParamDisplay::show(const Texts& new_texts, bool is_switched_off)
 {

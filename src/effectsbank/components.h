@@ -1,8 +1,20 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "gui/controls/value_control.h"
 
 #include <memory>
+
+// A knob. Where its control is one of several choices, the wheel goes from one to the next.
+class OvrinKnob final : public juce::Slider
+{
+public:
+    int last_choice = 0; // counted from 0, which stands for a control without choices
+
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
+private:
+    WheelNotches wheel;
+};
 
 // The panel that tells group, name and value of one control.
 class OvrinFXParamDisplay final : public juce::Component

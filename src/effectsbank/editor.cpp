@@ -94,7 +94,7 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
     const int y = 50 * rows - 5 + 60 * (place % slots_in_a_column);
     Slot& slot = slots[place];
 
-    juce::Slider& knob = slot.knob;
+    OvrinKnob& knob = slot.knob;
     knob.setRange(0., 1., 0.0001);
     knob.setSliderStyle(juce::Slider::RotaryHorizontalVerticalDrag);
     knob.setTextBoxStyle(juce::Slider::NoTextBox, true, 0, 0);
@@ -185,10 +185,11 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     const bool is_there = control.control_type != ct_none, is_off = is_there && control.is_deactivated();
     Slot& slot = slots[place];
 
-    // As the host has it. Between two choices the wheel goes on from there.
-    if (!slot.knob.isMouseButtonDown())
+    if (!slot.knob.isMouseButtonDown()) // otherwise as the user has it
         slot.knob.setValue(bank.getParameters()[place]->getValue(), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
+    const bool is_choice = is_there && control.value_kind != ValueKind::floating;
+    slot.knob.last_choice = is_choice ? control.max_value.i - control.min_value.i : 0;
 
     slot.display.setEnabled(is_there);
     if (is_there)

@@ -18,7 +18,7 @@ public:
 private:
     struct Slot
     {
-        juce::Slider knob;
+        OvrinKnob knob;
         OvrinFXParamDisplay display;
         std::array<OvrinTempoSyncSwitch, 4> switches;
     };

@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <set>
 
 namespace
 {
@@ -101,18 +100,24 @@ TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
     EXPECT_EQ(bank.features(5), 0);
 }
 
-// One notch is less than the way to the next choice.
-TEST_F(EffectsBankWindow, WheelReachesEachChoice)
+// However many there are. The next notch may come before the window has drawn the last one.
+TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
 {
-    mouse.click(430, 100); // vocoder
-    constexpr int input = 7, notches = 40;
-    std::set<juce::String> texts;
-    for (int i = 0; i < notches; ++i) {
-        mouse.turn_wheel(357, 232, one_notch);
-        dynamic_cast<OvrinfxAudioProcessorEditor&>(*window).refreshAllSlots(); // as time goes by
-        texts.insert(bank.bank.controls[input].get_display_text());
-        juce::Thread::sleep(2); // JUCE drops what comes at the same time
+    const struct
+    {
+        float effect_x, knob_x, knob_y;
+        int place;
+    } cases[] = {{430, 357, 232, 7}, {530, 32, 172, 0}}; // input of the vocoder, members of the collection
+    for (const auto& c : cases) {
+        mouse.click(c.effect_x, 100);
+        const Parameter& control = bank.bank.controls[c.place];
+        const int first = control.min_value.i, last = control.max_value.i;
+        const auto notch = [&](float turn) { mouse.turn_wheel(c.knob_x, c.knob_y, turn * one_notch); };
+        for (int choice = first; choice <= last; ++choice, notch(1.f)) ASSERT_EQ(control.value.i, choice);
+        EXPECT_EQ(control.value.i, last);
+        notch(-0.5f); // from a touchpad
+        EXPECT_EQ(control.value.i, last);
+        notch(-0.5f);
+        EXPECT_EQ(control.value.i, last - 1);
     }
-    const Parameter& control = bank.bank.controls[input];
-    EXPECT_EQ(int(texts.size()), control.max_value.i - control.min_value.i + 1);
 }
