@@ -196,6 +196,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     default:
         break;
     }
+    if (external && rebuild) editor.refresh_editor = true;
     if (external && !rebuild) editor.parameter_refresh.put(id);
     return rebuild;
 }

@@ -58,10 +58,14 @@ void OvrinGUIEditor::showPatch()
 
 void OvrinGUIEditor::showParameter(int id)
 {
-    if (id < 0) return controls->showAll();
     if (id >= n_total_params) return; // macros are always followed
-    controls->show(parameterAt(id));
-    controls->showWhatDependsOn(parameterAt(id));
+    if (id < 0)
+        controls->showAll();
+    else {
+        controls->show(parameterAt(id));
+        controls->showWhatDependsOn(parameterAt(id));
+    }
+    if (id < 0 || parameterAt(id).control_group == ControlGroup::lfo) followModulator();
 }
 
 // One at a time; what is asked needs an answer before the next.

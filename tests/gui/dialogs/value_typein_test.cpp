@@ -32,6 +32,13 @@ TEST_F(ValueTypein, SetsAParameter)
     EXPECT_FALSE(editor.isTypeinOpen());
     EXPECT_NEAR(cutoff.value.f, 12.f, 1e-2f);
     EXPECT_EQ(host.automated, cutoff.id);
+
+    // A text that nobody has changed changes nothing: the value may be finer.
+    const float finer = cutoff.value.f = 3.33337f;
+    openValueTypein(editor, slider, cutoff.id);
+    type(field(), field().text().c_str());
+    EXPECT_FALSE(editor.isTypeinOpen());
+    EXPECT_EQ(cutoff.value.f, finer);
 }
 
 TEST_F(ValueTypein, SetsADepth)

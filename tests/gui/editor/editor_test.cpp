@@ -200,6 +200,23 @@ TEST_F(Editor, FollowsTheEngine)
     EXPECT_FALSE(is_same(before, picture_of(*editor), {755, 25, 140, 25}));
     EXPECT_TRUE(is_same(before, picture_of(*editor), {0, 0, 755, 569}));
 
+    const auto plain = picture_of(*editor);
+    synth.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f, true);
+    editor->runIdleCycle();
+    EXPECT_FALSE(is_same(plain, picture_of(*editor), {155, 276, 18, 9}));
+
+    LFOStorage& lfo = patch.scene[0].lfo[0];
+    synth.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg), true);
+    editor->runIdleCycle();
+    editor->showMsegEditor();
+    const auto bipolar = picture_of(*editor);
+    synth.set_parameter01(lfo.unipolar.id, 1.f, true);
+    editor->runIdleCycle();
+    EXPECT_FALSE(is_same(bipolar, picture_of(*editor), {60, 290, 20, 20})); // filled from below now
+    synth.set_parameter01(lfo.shape.id, 0.f, true);
+    editor->runIdleCycle();
+    EXPECT_FALSE(editor->isMsegEditorOpen());
+
     synth.set_parameter01(patch.scene_active.id, 1.f, true);
     editor->runIdleCycle();
     editor->runIdleCycle();

@@ -30,12 +30,13 @@ class ValueTypein final : public juce::Component, private juce::Timer
 {
 public:
     ValueTypein(OvrinGUIEditor& editor, Question asked, int height)
-        : question(std::move(asked)), colour(editor.colours()), field(question.initial, colour)
+        : editor(editor), question(std::move(asked)), colour(editor.colours()),
+          field(question.initial, colour)
     {
         setSize(120, height);
         field.setBounds(5, height - 24, 110, 19);
         field.onReturnKey = [this] { confirm(); };
-        field.onEscapeKey = [&editor] { editor.closeTypein(); };
+        field.onEscapeKey = [this] { this->editor.closeTypein(); };
         if (!question.can_be_typed) {
             field.applyColourToAllText(juce::Colours::red);
             field.setText("Not available", false);
@@ -47,6 +48,8 @@ public:
 private:
     void confirm()
     {
+        // The value may be finer than its text, and its depth reach further than one that can be typed.
+        if (field.text() == question.initial) return editor.closeTypein();
         if (question.take(field.text())) return;
         is_refused = true;
         startTimer(1000);
@@ -75,6 +78,7 @@ private:
         }
     }
 
+    OvrinGUIEditor& editor;
     const Question question;
     const ColourFinder colour;
     DialogTextField field;
