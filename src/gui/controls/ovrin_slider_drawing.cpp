@@ -3,6 +3,7 @@
 #include "gui/window/fonts.h"
 
 #include <algorithm>
+#include <cmath>
 
 using Property = Ovrin::Skin::Component;
 
@@ -26,6 +27,17 @@ juce::Rectangle<float> COvrinSlider::handle_at(float at) const
     at = std::clamp(at, 0.f, 1.f);
     return is_horizontal() ? juce::Rectangle(1.f + at * travel(), 3.f, handle_length, handle_width)
                            : juce::Rectangle(1.f, (1.f - at) * travel(), handle_width, handle_length);
+}
+
+// Between two pixels of the screen its tick would blur.
+juce::Rectangle<float> COvrinSlider::handle_on_pixels(const juce::Graphics& g, float at) const
+{
+    const auto pixels = to_pixels(g);
+    const auto place = handle_at(at);
+    auto corner = place.getPosition().transformedBy(pixels);
+    float& along = is_horizontal() ? corner.x : corner.y;
+    along = std::round(along);
+    return place.withPosition(corner.transformedBy(pixels.inverted()));
 }
 
 float COvrinSlider::opacity() const
@@ -100,7 +112,7 @@ void COvrinSlider::draw_depth(juce::Graphics& g) const
 
 void COvrinSlider::draw_handle(juce::Graphics& g) const
 {
-    const auto place = handle_at(shown);
+    const auto place = handle_on_pixels(g, shown);
     const bool is_pointed_at = hovered && !modulation.is_edited;
     const bool other_row = is_horizontal() == bool(style & light);
     const juce::Point<float> frame(0.f, other_row ? place.getHeight() : 0.f);
@@ -127,7 +139,7 @@ void COvrinSlider::draw_tempo_sync(juce::Graphics& g, juce::Rectangle<float> pla
 
 void COvrinSlider::draw_depth_handle(juce::Graphics& g) const
 {
-    const auto place = handle_at(value + modulation.depth);
+    const auto place = handle_on_pixels(g, value + modulation.depth);
     const bool other_row = is_horizontal() == bool(style & light);
     const juce::Point<float> frame(place.getWidth(), other_row ? place.getHeight() : 0.f);
     for (auto* bitmap : {handle, hovered ? handle_hover : nullptr})

@@ -34,6 +34,12 @@ void draw_quiet_mark(juce::Graphics& g, juce::Rectangle<float> place)
 }
 }
 
+juce::AffineTransform to_pixels(const juce::Graphics& g)
+{
+    const auto* device = Device::state(g.getInternalContext());
+    return device ? device->transform.getTransform() : juce::AffineTransform();
+}
+
 CScalableBitmap::CScalableBitmap(int id) : id(id) {}
 CScalableBitmap::CScalableBitmap(std::string file) : path(file), zoom_levels{{100, std::move(file)}} {}
 
@@ -49,7 +55,7 @@ void CScalableBitmap::draw(juce::Graphics& g, juce::Rectangle<float> place, juce
     const juce::Graphics::ScopedSaveState restore_afterwards(g);
     g.setOpacity(alpha); // before anything else: the state is saved when something changes it
     auto* device = Device::state(g.getInternalContext());
-    const auto transform = device ? device->transform.getTransform() : juce::AffineTransform();
+    const auto transform = to_pixels(g);
     const float scale = transform.mat00;
     const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat11 == scale;
     const float longer_side = std::max(place.getWidth(), place.getHeight());

@@ -6,6 +6,9 @@
 #include <string>
 #include <tuple>
 
+// From the coordinates of what is drawn now to the pixels of its screen or image.
+juce::AffineTransform to_pixels(const juce::Graphics&);
+
 // An image of the editor, sharp at every zoom. Most are sheets that hold the frames of a control side by
 // side.
 class CScalableBitmap

@@ -131,6 +131,21 @@ TEST_F(Gallery, SlidersShowEachOfTheirStates)
     expect_all_to_differ(0);
 }
 
+TEST_F(Gallery, SlidersAreSharpWhereverTheyStand)
+{
+    auto& slider = hang(add<COvrinSlider>(COvrinSlider::horizontal, editor), 11, 10, 140, 26);
+    const juce::Colour tick(0xFFFF9000);
+    for (const float zoom : {1.f, 1.5f})
+        for (const float value : {0.f, 0.123f, 0.337f, 0.5f}) {
+            slider.setValue(value);
+            const auto picture = picture_of(*this, zoom);
+            int width = 0;
+            for (int x = 0; x < picture.getWidth(); ++x)
+                width += picture.getPixelAt(x, int(20 * zoom)) == tick;
+            EXPECT_EQ(float(width), 2.f * zoom) << value;
+        }
+}
+
 TEST_F(Gallery, ModulationSourcesShowEachOfTheirStates)
 {
     using Button = CModulationSourceButton;
