@@ -1,13 +1,13 @@
 #include "common/layout/image_ids.h"
 #include "gui/skin/skin.h"
 
+// clang-format off
+#define NAMED(id) {#id, id}
+// clang-format on
+
 std::unordered_map<std::string, int> Ovrin::UI::Skin::buildImageStringToIdMap()
 {
     using namespace Ovrin::Skin;
-#define NAMED(id)                                                                                            \
-    {                                                                                                        \
-#id, id                                                                                              \
-    }
     return {
         NAMED(MAIN_BG),
         NAMED(SLIDER_VERT_BG),
@@ -70,5 +70,4 @@ std::unordered_map<std::string, int> Ovrin::UI::Skin::buildImageStringToIdMap()
         NAMED(MSEG_SNAPVALUE_NUMFIELD),
         NAMED(MSEG_EDIT_MODE),
     };
-#undef NAMED
 }
