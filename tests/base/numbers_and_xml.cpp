@@ -26,7 +26,7 @@ TEST(Xml, AttributesSurviveAFileInEveryLocale)
         TiXmlDocument written, read;
         auto& patch = xml::add_child(written, "patch");
         xml::set_text(patch, "name", "\"Grüße\" & <b> 'x' &#x41;");
-        xml::set_float(patch, "depth", 0.125);
+        xml::set_float(patch, "depth", 0.125f);
         xml::set_int(patch, "revision", -16);
         ASSERT_TRUE(xml::parse(read, xml::print(written)));
         const auto& result = *xml::child(read, "patch");

@@ -114,6 +114,14 @@ TEST(Parameter, SnapsToTheStepsOfItsScale)
     morph.snap_value(true);
     EXPECT_FLOAT_EQ(morph.value.f, 0.7f);
 
+    // Players find a member by multiplying and cutting.
+    for (set.tables = 1; set.tables <= 512; ++set.tables)
+        for (int table = 0; table < set.tables; ++table) {
+            morph.value.f = (float(table) + 0.5f) / float(set.tables);
+            morph.snap_value(true);
+            ASSERT_EQ(int(morph.value.f * float(set.tables)), table) << "of " << set.tables;
+        }
+
     Parameter bands = make(ct_band_count);
     bands.value.i = 19;
     bands.snap_value(false);

@@ -159,10 +159,7 @@ void expect_same(const Parameter& read, const Parameter& written)
 {
     SCOPED_TRACE(written.storage_name);
     EXPECT_EQ(read.control_type, written.control_type);
-    if (written.value_kind == ValueKind::floating)
-        EXPECT_NEAR(read.value.f, written.value.f, 1e-5);
-    else
-        EXPECT_EQ(read.value.i, written.value.i);
+    EXPECT_EQ(read.value.i, written.value.i); // every bit, also of a float
     EXPECT_EQ(read.temposync, written.temposync);
     EXPECT_EQ(read.extend_range, written.extend_range);
     EXPECT_EQ(read.absolute, written.absolute);
@@ -189,8 +186,7 @@ void expect_same(const std::vector<ModulationRouting>& read, const std::vector<M
 void expect_same(const OscillatorStorage& read, const OscillatorStorage& written)
 {
     EXPECT_EQ(read.extra.count, written.extra.count);
-    for (int i = 0; i < written.extra.count; ++i)
-        EXPECT_NEAR(read.extra.values[i], written.extra.values[i], 1e-5);
+    for (int i = 0; i < written.extra.count; ++i) EXPECT_EQ(read.extra.values[i], written.extra.values[i]);
     if (!written.plays_wavetable()) return;
     EXPECT_STREQ(read.wavetable_display_name, "(Patch Wavetable)");
     ASSERT_EQ(read.wt.size, written.wt.size);
@@ -202,7 +198,7 @@ void expect_same(const OscillatorStorage& read, const OscillatorStorage& written
 
 void expect_same(const StepSequencerStorage& read, const StepSequencerStorage& written)
 {
-    for (int i = 0; i < 16; ++i) EXPECT_NEAR(read.steps[i], written.steps[i], 1e-6);
+    for (int i = 0; i < 16; ++i) EXPECT_EQ(read.steps[i], written.steps[i]);
     EXPECT_EQ(read.loop_start, written.loop_start);
     EXPECT_EQ(read.loop_end, written.loop_end);
     EXPECT_EQ(read.shuffle, written.shuffle);
@@ -221,9 +217,9 @@ void expect_same(const MSEGStorage& read, const MSEGStorage& written)
     EXPECT_EQ(read.axisWidth, written.axisWidth);
     ASSERT_EQ(read.n_activeSegments, written.n_activeSegments);
     for (int i = 0; i < written.n_activeSegments; ++i) {
-        EXPECT_NEAR(read.segments[i].duration, written.segments[i].duration, 1e-5);
-        EXPECT_NEAR(read.segments[i].v0, written.segments[i].v0, 1e-5);
-        EXPECT_NEAR(read.segments[i].nv1, written.segments[i].nv1, 1e-5);
+        EXPECT_EQ(read.segments[i].duration, written.segments[i].duration);
+        EXPECT_EQ(read.segments[i].v0, written.segments[i].v0);
+        EXPECT_EQ(read.segments[i].nv1, written.segments[i].nv1);
         EXPECT_EQ(read.segments[i].cpv, written.segments[i].cpv);
         EXPECT_EQ(read.segments[i].type, written.segments[i].type);
         EXPECT_EQ(read.segments[i].invertDeform, written.segments[i].invertDeform);

@@ -14,7 +14,7 @@ std::string_view skip_blanks_and_plus(std::string_view text)
     return text;
 }
 
-template <class... Format> std::string to_text(double value, Format... format)
+template <class Number, class... Format> std::string to_text(Number value, Format... format)
 {
     char buffer[std::numeric_limits<double>::max_exponent10 + 64];
     const auto result = std::to_chars(buffer, std::end(buffer), value, format...);
@@ -28,6 +28,11 @@ template <class Number> std::optional<Number> read(std::string_view text)
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec != std::errc{}) return {};
     return number;
 }
+
+bool reads_back(const std::string& text, float value)
+{
+    return !std::isfinite(value) || float(read<double>(text).value_or(0.)) == value;
+}
 }
 
 std::string fixed_text(double value, int decimals)
@@ -38,6 +43,18 @@ std::string fixed_text(double value, int decimals)
 std::string general_text(double value, int digits)
 {
     return to_text(value, std::chars_format::general, digits);
+}
+
+std::string stored_fixed_text(float value)
+{
+    const std::string usual = fixed_text(value, 6);
+    return reads_back(usual, value) ? usual : to_text(value, std::chars_format::fixed);
+}
+
+std::string stored_text(float value)
+{
+    const std::string usual = general_text(value);
+    return reads_back(usual, value) ? usual : to_text(value);
 }
 
 std::optional<int> read_int(std::string_view text)

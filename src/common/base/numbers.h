@@ -9,6 +9,10 @@
 std::string fixed_text(double value, int decimals);     // 0.5, 2 -> "0.50"
 std::string general_text(double value, int digits = 6); // the shorter of plain and exponent notation, as "%g"
 
+// For files: the same float is read again. Six decimals or significant digits do for most.
+std::string stored_fixed_text(float);
+std::string stored_text(float);
+
 // Lenient readers: leading blanks and a sign are allowed, the number ends at the first character that doesn't
 // belong to it. Nothing is returned when there is no number or it is too large for the type.
 std::optional<int> read_int(std::string_view text);

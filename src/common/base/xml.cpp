@@ -57,7 +57,6 @@ bool references_are_numbers(std::string_view text)
     }
     return true;
 }
-
 }
 
 bool xml::nesting_is_bounded(std::string_view text)
@@ -149,14 +148,14 @@ void xml::set_int(TiXmlElement& element, const char* name, int value)
     element.SetAttribute(name, value);
 }
 
-void xml::set_float(TiXmlElement& element, const char* name, double value)
+void xml::set_float(TiXmlElement& element, const char* name, float value)
 {
-    set_text(element, name, general_text(value));
+    set_text(element, name, stored_text(value));
 }
 
-void xml::set_fixed(TiXmlElement& element, const char* name, double value)
+void xml::set_fixed(TiXmlElement& element, const char* name, float value)
 {
-    set_text(element, name, fixed_text(value, 6));
+    set_text(element, name, stored_fixed_text(value));
 }
 
 void xml::set_text(TiXmlElement& element, const char* name, std::string_view text)

@@ -55,7 +55,7 @@ std::optional<double> float_attribute(const TiXmlElement&, const char* name);
 std::string text_attribute(const TiXmlElement&, const char* name, std::string_view otherwise = {});
 
 void set_int(TiXmlElement&, const char* name, int value);
-void set_float(TiXmlElement&, const char* name, double value); // 6 significant digits
-void set_fixed(TiXmlElement&, const char* name, double value); // 6 decimals
+void set_float(TiXmlElement&, const char* name, float value); // in the shorter of both notations
+void set_fixed(TiXmlElement&, const char* name, float value); // with 6 decimals at least
 void set_text(TiXmlElement&, const char* name, std::string_view text);
 }

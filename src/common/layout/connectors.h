@@ -16,8 +16,8 @@ public:
     struct Payload
     {
         std::string id;
-        float x = 0, y = 0, w = -1,
-              h = -1;       // unzoomed pixels, relative to the parent; -1: the control's own size
+        // Unzoomed pixels, relative to the parent; -1: the control's own size
+        float x = 0, y = 0, w = -1, h = -1;
         int styleFlags = 0; // of sliders
         Component defaultComponent;
         std::string parentId;

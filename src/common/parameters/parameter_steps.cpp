@@ -11,6 +11,14 @@ float to_nearest(float value, float steps)
     return std::round(value * steps) / steps;
 }
 
+// One of several things, which players choose by counting: the product must not fall short of its number.
+float to_member(float value, float count)
+{
+    const float member = std::floor(value * count + 0.001f);
+    const float place = member / count;
+    return place * count < member ? std::nextafter(place, 2.f) : place;
+}
+
 // A value that lies on a step already stays there, though its product falls a trifle short.
 float to_step_below(float value, float steps)
 {
@@ -71,10 +79,10 @@ float Parameter::to_step(float plain) const
     case Steps::members: {
         const auto* set = dynamic_cast<const CountedSetUserData*>(user_data);
         const int count = set ? set->count() : 0;
-        return count < 1 ? plain : to_step_below(plain, float(count));
+        return count < 1 ? plain : to_member(plain, float(count));
     }
     case Steps::bits:
-        return to_step_below(plain, 255);
+        return to_member(plain, 255);
     }
     return plain;
 }

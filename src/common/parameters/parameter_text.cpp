@@ -215,7 +215,7 @@ std::string Parameter::get_value_as_storage_text() const
     case ValueKind::boolean:
         return is_on(value) ? "1" : "0";
     case ValueKind::floating:
-        return fixed_text(value.f, 6);
+        return stored_fixed_text(value.f);
     }
     return {};
 }

@@ -91,10 +91,9 @@ void create_sine_shape(MSEGStorage&, int count);
 // collects the unsnapped way.
 void start_drag(MSEGStorage&); // before the first movement: the drag values begin at the segments' own
 void snap_segment_duration(MSEGStorage&, int index, float delta, float snap, float maximum);
-void move_segment_boundary(MSEGStorage&, int index, float delta,
-                           float snap); // rebuilds; the neighbour gives way
-void adjust_segment_duration(MSEGStorage&, int index, float delta, float snap,
-                             float maximum_total); // rebuilds
+// These two rebuild the cache. At a boundary the next segment gives way.
+void move_segment_boundary(MSEGStorage&, int index, float delta, float snap);
+void adjust_segment_duration(MSEGStorage&, int index, float delta, float snap, float maximum_total);
 
 // ---- One segment
 void set_segment_type_at(MSEGStorage&, double time, int type);

@@ -61,8 +61,8 @@ private:
     OvrinStorage& storage;
     int kind = nothing;
     std::vector<ParameterCopy> parameters;
-    std::vector<ModulationRouting> scene_routings,
-        voice_routings; // destinations count from the first parameter
+    // Their destinations count from the first parameter.
+    std::vector<ModulationRouting> scene_routings, voice_routings;
     OscillatorCopy oscillators[n_oscs];
     std::vector<StepSequencerStorage> step_sequences; // of all LFOs, or of the one copied when it uses it
     std::vector<MSEGStorage> msegs;

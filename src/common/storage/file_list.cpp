@@ -27,7 +27,6 @@ bool leads_back(const fs::path& link, const fs::path& root)
         if (folder == root || !folder.has_relative_path()) return false;
     }
 }
-
 }
 
 std::string FileList::add_folder(const fs::path& root, std::initializer_list<std::string_view> types)

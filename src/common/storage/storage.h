@@ -87,8 +87,8 @@ public:
     Wavetable window_wavetable;            // size 0 when it is missing
     void perform_queued_wavetable_loads(); // by the control step; never waits
     bool awaits_wavetables() const;        // that somebody chose or plays
-    void
-    finish_wavetable_loads(); // waits until every wish is fulfilled, while nobody else does control steps
+    // Waits until every wish is fulfilled, while nobody else does control steps.
+    void finish_wavetable_loads();
     void export_wavetable_wav(const std::string& name, const Wavetable&);
 
     // ---- MIDI controllers
@@ -106,8 +106,8 @@ public:
     std::atomic<bool> mpe_enabled{false};
     SharedWord<float> mpe_pitch_bend_range = -1.f;
     SharedWord<int> mono_pedal_mode = 0;
-    std::map<std::string, std::pair<int, std::string>, std::less<>>
-        user_default_overrides; // asked before the file
+    // Preferences of this instance, asked before the file.
+    std::map<std::string, std::pair<int, std::string>, std::less<>> user_default_overrides;
 
     std::unique_ptr<FactoryConfiguration> configuration;
     std::unique_ptr<Clipboard> clipboard;
