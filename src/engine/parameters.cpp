@@ -152,6 +152,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         rebuild = true;
         break;
     case ct_filter_configuration:
+    case ct_filter_route:
     case ct_fm_routing:
     case ct_waveshaper_type:
     case ct_toggle_mute:

@@ -38,6 +38,7 @@ void OvrinSynthesizer::process()
         for (float* channel : output) clear_block(channel, BLOCK_QUADS);
         for (auto& scene : sceneout)
             for (float* channel : scene) clear_block(channel, BLOCK_QUADS);
+        soften_cut(true);
         return;
     }
     catch_up();
@@ -74,6 +75,24 @@ void OvrinSynthesizer::process()
         add_block(sceneout[0][channel], sceneout[1][channel], output[channel], BLOCK_QUADS);
     run_sends_and_globals(active);
     finish_output();
+    soften_cut(false);
+}
+
+// Everything may end from one block to the next. What the host gets fades out even then.
+void OvrinSynthesizer::soften_cut(bool is_silent)
+{
+    const Ending ending = last_ending == Ending::none ? Ending::none : last_ending.exchange(Ending::none);
+    const bool is_cut = ending == Ending::just_now || (is_silent && !was_silent);
+    was_silent = is_silent;
+
+    const auto soften = [&](StepFade& fade, float* left, float* right) {
+        if (ending == Ending::long_ago) fade.reset();
+        if (is_cut) fade.expect();
+        fade.process(left, right, BLOCK_SIZE);
+    };
+    soften(output_fade, output[0], output[1]);
+    for (int scene = 0; scene < n_scenes; ++scene)
+        soften(scene_fade[scene], sceneout[scene][0], sceneout[scene][1]);
 }
 
 void OvrinSynthesizer::take_input()
@@ -132,7 +151,9 @@ void OvrinSynthesizer::cut_lows(int scene, bool active)
 {
     SceneLowCut& cut = lowcut[scene];
     const Parameter& parameter = storage.get_patch().scene[scene].lowcut;
-    if (parameter.deactivated) return;
+    cut.presence.set_target_smoothed(parameter.deactivated ? 0.f : 1.f);
+    const bool is_switched = cut.presence.is_moving();
+    if (parameter.deactivated && !is_switched) return cut.reset();
 
     // It rests some time after the last voice, and begins anew with the next one.
     constexpr int longest_ring = 1000;
@@ -144,7 +165,13 @@ void OvrinSynthesizer::cut_lows(int scene, bool active)
         cut.filter.coeff_highpass(omega_of_note(note, storage.dsamplerate_inv), 0.4);
         cut.note = note;
     }
-    cut.filter.process_block(sceneout[scene][0], sceneout[scene][1]);
+    float *left = sceneout[scene][0], *right = sceneout[scene][1];
+    if (!is_switched) return cut.filter.process_block(left, right);
+    alignas(16) float filtered[2][BLOCK_SIZE];
+    copy_block(left, filtered[0], BLOCK_QUADS);
+    copy_block(right, filtered[1], BLOCK_QUADS);
+    cut.filter.process_block(filtered[0], filtered[1]);
+    cut.presence.fade_2_blocks_to(left, filtered[0], right, filtered[1], left, right, BLOCK_QUADS);
 }
 
 void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])

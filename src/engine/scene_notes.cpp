@@ -103,6 +103,7 @@ void ScenePlayer::release_latched()
 void ScenePlayer::stop()
 {
     free_voices();
+    steps.reset();
     keys.clear();
     last_key.reset();
 }

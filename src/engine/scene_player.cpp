@@ -7,6 +7,7 @@
 #include "engine/voice.h"
 
 #include <algorithm>
+#include <utility>
 
 ScenePlayer::ScenePlayer(OvrinStorage& storage, int scene, const MidiChannels& channels)
     : storage(storage), settings(storage.get_patch().scene[scene]), scene(scene), channels(channels),
@@ -54,6 +55,7 @@ void ScenePlayer::refresh_values()
 void ScenePlayer::refresh_setup()
 {
     for (OvrinVoice* voice : voices) voice->refresh_setup();
+    steps.expect();
 }
 
 // ---- Voices
@@ -69,11 +71,15 @@ int ScenePlayer::render_voices()
     return int(voices.size());
 }
 
-// Four voices at a time.
 void ScenePlayer::run_filters(float* left, float* right)
 {
-    if (voices.empty()) return;
+    if (!voices.empty()) filter_voices(left, right);
+    steps.process(left, right, BLOCK_SIZE_OVERSAMPLED);
+}
 
+// Four voices at a time.
+void ScenePlayer::filter_voices(float* left, float* right)
+{
     // As the voices saw them: somebody may be turning them right now.
     const auto chosen = [values = storage.get_patch().scene_values(scene)](const Parameter& parameter) {
         return values[parameter.scene_index].i;
@@ -84,6 +90,7 @@ void ScenePlayer::run_filters(float* left, float* right)
                             .type_b = chosen(settings.filterunit[1].type),
                             .subtype_b = chosen(settings.filterunit[1].subtype),
                             .waveshaper = chosen(settings.wsunit.type)};
+    if (std::exchange(filter_stage, stage) != stage) steps.expect();
 
     const int count = (int(voices.size()) + 3) / 4;
     const auto members = [this](int group) {
@@ -109,4 +116,5 @@ void ScenePlayer::free_voices()
 {
     for (OvrinVoice* voice : voices) pool.free(voice);
     voices.clear();
+    steps.expect();
 }

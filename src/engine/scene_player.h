@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/dsp/step_fade.h"
 #include "common/filters/quad_filter.h"
 #include "common/patch/records.h"
 #include "engine/midi_state.h"
@@ -35,7 +36,7 @@ public:
     void run_filters(float* left, float* right);
     void free_ended_voices();
 
-    bool is_silent() const { return voices.empty(); }
+    bool is_silent() const { return voices.empty() && !steps.is_under_way(); }
     void free_voices();
     void refresh_setup();            // after a switch of the patch changed
     void reserve_voices(int count);  // while it is silent: so many can then start without new memory
@@ -66,6 +67,7 @@ private:
     void restart_lfos();
     void set_key_sources();
     void run_lfo(int source);
+    void filter_voices(float* left, float* right);
 
     OvrinStorage& storage;
     SceneStorage& settings;
@@ -77,4 +79,6 @@ private:
     VoicePool pool;
     std::vector<OvrinVoice*> voices; // sounding, in order of their start
     std::unique_ptr<QuadFilterState[]> filter_groups;
+    FilterStage filter_stage{}; // of the last block
+    StepFade steps;             // where a switch changes what sounds
 };

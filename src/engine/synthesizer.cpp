@@ -160,8 +160,10 @@ void OvrinSynthesizer::stop_all_sound()
         players[scene].stop();
         halfband_scene[scene].reset();
         lowcut[scene].reset();
+        lowcut[scene].presence.restart();
     }
     halfband_input.reset();
     effects.reset_all();
     for (ParameterGlide& glide : glides) glide.id = -1;
+    last_ending = audio_processing_active ? Ending::just_now : Ending::long_ago;
 }

@@ -97,6 +97,7 @@ TEST(Editor, StopsAScene)
     player.synth.play_note(0, 60, 100, 0.f);
     player.play(0.05f);
     player.synth.stop_scene(0);
+    player.play(0.01f); // it fades out
     player.play(0.05f);
     EXPECT_EQ(player.synth.editor.voice_count, 1);
     EXPECT_LT(player.level(player.scene_heard[0]), 0.1f * player.level(player.scene_heard[1]));

@@ -69,6 +69,8 @@ struct FilterStage
     int type_a, subtype_a;
     int type_b, subtype_b;
     int waveshaper;
+
+    bool operator==(const FilterStage&) const = default;
 };
 
 // Renders 64 samples of all groups of a scene, side by side, and adds them to its output.

@@ -1,0 +1,58 @@
+// What is cut off or switched under a note must not click.
+#include "player.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
+
+// The sharpest bend between samples. A step bends a low tone hundreds of times more than it bends itself.
+static float sharpest_bend(const std::vector<float>& samples)
+{
+    float sharpest = 0.f;
+    for (std::size_t i = 2; i < samples.size(); ++i)
+        sharpest = std::max(sharpest, std::fabs(samples[i] - 2.f * samples[i - 1] + samples[i - 2]));
+    return sharpest;
+}
+
+TEST(Clicks, AreNotHeard)
+{
+    using Change = std::function<void(Player&, SceneStorage&)>;
+    const struct
+    {
+        const char* what;
+        Change before, now;
+    } cases[] = {
+        {"mute", {}, [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); }},
+        {"filter type", {}, [](Player& p, SceneStorage& scene) { p.set(scene.filterunit[0].type, 2); }},
+        {"configuration", {}, [](Player& p, SceneStorage& scene) { p.set(scene.fb_config, fc_stereo); }},
+        {"low cut", [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = false; },
+         [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = true; }},
+        {"latch", [](Player& p, SceneStorage& scene) { p.set(scene.polymode, pm_latch); },
+         [](Player& p, SceneStorage& scene) { p.set(scene.polymode, pm_poly); }},
+        {"all notes off", {}, [](Player& p, SceneStorage&) { p.synth.all_notes_off(); }},
+        {"project", {}, [](Player& p, SceneStorage&) { p.synth.load_state(p.synth.save_state()); }},
+    };
+    for (const auto& c : cases) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        scene.lowcut.value.f = 0.f; // 440 Hz
+        scene.lowcut.deactivated = true;
+        if (c.before) c.before(player, scene);
+        player.synth.play_note(0, 57, 100, 0.f);
+        player.play(0.5f);
+        player.play(0.1f);
+        std::vector<float> heard = player.heard;
+        const float tone_before = sharpest_bend(heard), peak = *std::max_element(heard.begin(), heard.end());
+        while (heard.back() < 0.9f * peak) {
+            player.play(0.001f);
+            heard.insert(heard.end(), player.heard.begin(), player.heard.end());
+        }
+        c.now(player, scene);
+        player.play(0.1f);
+        heard.insert(heard.end(), player.heard.begin(), player.heard.end());
+        player.play(0.1f);
+        const float tone = std::max(tone_before, sharpest_bend(player.heard));
+        EXPECT_LT(sharpest_bend(heard), 20.f * tone) << c.what;
+    }
+}
