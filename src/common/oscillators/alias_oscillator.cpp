@@ -223,7 +223,7 @@ void AliasOscillator::set_steps(float pitch, float drift)
     const float spread = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
     for (int i = 0; i < unison.voices; ++i) {
         const float note = pitch + drift * drift_noise[i].step() + spread * unison.detune(i);
-        step[i] = to_phase(storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv);
+        step[i] = to_phase(cycles_per_sample(note));
     }
 }
 

@@ -134,8 +134,7 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
     Parameter& parameter = osc_storage->p[p_unison_detune];
     centre = storage->tuning_centre();
     in_hertz = parameter.absolute;
-    const float factor =
-        in_hertz ? storage->note_to_pitch_inverse_ignoring_tuning(pitch) * 16.f / 0.9443f : 1.f;
+    const float factor = in_hertz ? semitones_of_absolute(1.f, pitch) : 1.f;
     const float spread =
         unison.voices > 1 ? factor * parameter.apply_extended_range(value(p_unison_detune)) : 0.f;
     for (int i = 0; i < unison.voices; ++i) detuning[i] = spread * unison.detune(i);

@@ -14,7 +14,6 @@ protected:
     using Oscillator::Oscillator;
 
     static constexpr int max_voices = UnisonSpread::max_voices;
-    static constexpr float highest_pitch = 148.f;
     static constexpr float shortest_cycle = 0.01f; // in any scale, or the steps of one block might never end
 
     enum CommonParameter

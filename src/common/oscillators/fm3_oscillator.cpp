@@ -71,7 +71,7 @@ double FM3Oscillator::ratio_step(int parameter, double carrier_step) const
 {
     Parameter& setting = osc_storage->p[parameter];
     if (setting.absolute)
-        return step_of(69.f + 69.f * (value(parameter) - middle_of_ratios) / middle_of_ratios);
+        return cycles_per_sample(69.f + 69.f * (value(parameter) - middle_of_ratios) / middle_of_ratios);
     const float ratio = setting.apply_extended_range(value(parameter));
     return carrier_step * (ratio < 0.f ? -1.f / ratio : ratio); // negative: one to so many
 }
@@ -80,5 +80,5 @@ void FM3Oscillator::modulate(Block& offset, double carrier_step)
 {
     m1.add_to(offset, ratio_step(p_m1_ratio, carrier_step), depth_of(value(p_m1_amount)));
     m2.add_to(offset, ratio_step(p_m2_ratio, carrier_step), depth_of(value(p_m2_amount)));
-    m3.add_to(offset, step_of(value(p_m3_frequency) + 60.f), depth_of(value(p_m3_amount)));
+    m3.add_to(offset, cycles_per_sample(value(p_m3_frequency) + 60.f), depth_of(value(p_m3_amount)));
 }

@@ -51,11 +51,6 @@ void FmOscillator::start_carrier(double at, const NoteStart& start)
 
 // ---- Rendering
 
-double FmOscillator::step_of(float note) const
-{
-    return storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv;
-}
-
 void FmOscillator::Modulator::start(double at)
 {
     phase = to_phase(at);
@@ -92,12 +87,12 @@ void FmOscillator::add_fm_source(Block& offset, float fm_depth)
 
 void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
-    const double cycles_per_sample = step_of(pitch + drift * drift_noise.step());
+    const double carrier_step = cycles_per_sample(pitch + drift * drift_noise.step());
     alignas(16) Block cycles = {}, amount;
-    modulate(cycles, cycles_per_sample);
+    modulate(cycles, carrier_step);
     if (fm) add_fm_source(cycles, fm_depth);
 
-    const std::uint32_t step = to_phase(std::min(cycles_per_sample, 0.5));
+    const std::uint32_t step = to_phase(std::min(carrier_step, 0.5));
     i4 phases = four_phases(phase, step);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
         (f4::load(cycles + i) + to_cycles(phases)).store(cycles + i);

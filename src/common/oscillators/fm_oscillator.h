@@ -28,7 +28,6 @@ protected:
     void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) final;
 
     void start_carrier(double at, const NoteStart&);
-    double step_of(float note) const; // for each sample
 
     // Adds what the type's modulators do to the phase.
     virtual void modulate(Block& offset, double carrier_step) = 0;

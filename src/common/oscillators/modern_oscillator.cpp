@@ -181,8 +181,7 @@ void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)
 
 double ModernOscillator::increment_of(float note, double part) const
 {
-    return std::min(part * storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv,
-                    0.5);
+    return std::min(part * cycles_per_sample(note), 0.5);
 }
 
 void ModernOscillator::render_voices(const Mix& mix, float pitch, float drift, bool stereo)

@@ -3,6 +3,8 @@
 #include "common/oscillators/recycled_memory.h"
 #include "common/storage/storage.h"
 
+#include <algorithm>
+
 void* Oscillator::operator new(std::size_t size)
 {
     return recycled_memory::take(size);
@@ -26,6 +28,17 @@ void Oscillator::init(float pitch, bool is_display, bool nonzero_init_drift)
 double Oscillator::first_phase(const NoteStart& start) const
 {
     return start.from_zero ? 0. : storage->rand_01();
+}
+
+double Oscillator::cycles_per_sample(float note) const
+{
+    return storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv;
+}
+
+float Oscillator::semitones_of_absolute(float detuning, float pitch) const
+{
+    return detuning * storage->note_to_pitch_inverse_ignoring_tuning(std::min(pitch, highest_pitch)) * 16.f /
+           0.9443f;
 }
 
 void Oscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)

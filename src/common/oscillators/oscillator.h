@@ -75,6 +75,11 @@ protected:
     float value(int parameter) const { return values[osc_storage->p[parameter].scene_index].f; }
     int int_value(int parameter) const { return values[osc_storage->p[parameter].scene_index].i; }
 
+    static constexpr float highest_pitch = 148.f; // of the types that must have an end
+    double cycles_per_sample(float note) const;
+    // What is meant in hertz for middle notes, as semitones at this pitch: fewer the higher it is.
+    float semitones_of_absolute(float detuning, float pitch) const;
+
     OvrinStorage* storage;
     OscillatorStorage* osc_storage;
     const ParameterValue* values;

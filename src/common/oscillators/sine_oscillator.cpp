@@ -179,7 +179,7 @@ void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (shape >= 0 && shape < sine_shape_count) {
-        set_steps(pitch, drift, !legacy || fm);
+        set_steps(pitch, drift, !legacy || fm); // old sounds have no absolute detuning without modulation
         if (legacy)
             render_legacy(shape, stereo, fm, fm_depth);
         else
@@ -194,16 +194,12 @@ void SineOscillator::set_steps(float pitch, float drift, bool may_be_absolute)
 {
     Parameter& detune = osc_storage->p[p_unison_detune];
     const float spread = detune.apply_extended_range(value(p_unison_detune));
-    // Absolute detuning keeps its distance in Hz: fewer semitones the higher the note.
     const float semitones =
-        detune.absolute && may_be_absolute
-            ? spread * storage->note_to_pitch_inverse_ignoring_tuning(std::min(pitch, 148.f)) * 16.f / 0.9443f
-            : spread;
+        detune.absolute && may_be_absolute ? semitones_of_absolute(spread, pitch) : spread;
     for (int i = 0; i < unison.voices; ++i) {
         float note = pitch + drift_noise[i].step() * drift;
         if (unison.voices > 1) note += semitones * unison.detune(i);
-        const double frequency = storage->note_to_pitch(note) * midi_0_frequency;
-        step[i] = std::uint32_t(std::min(frequency * storage->dsamplerate_os_inv, 0.5) * whole_cycle + 0.5);
+        step[i] = std::uint32_t(std::min(cycles_per_sample(note), 0.5) * whole_cycle + 0.5);
     }
 }
 

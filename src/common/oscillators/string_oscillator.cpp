@@ -142,7 +142,7 @@ bool StringOscillator::follow_exciter(int chosen)
 void StringOscillator::tune(float pitch, float drift)
 {
     auto frequency_of = [this](float note) {
-        return storage->note_to_pitch(std::min(note, 148.f)) * midi_0_frequency;
+        return storage->note_to_pitch(std::min(note, highest_pitch)) * midi_0_frequency;
     };
     Parameter& setting = osc_storage->p[p_detune];
     const float detune = setting.apply_extended_range(value(p_detune));

@@ -145,13 +145,11 @@ void WindowOscillator::render_voices(const Course& course, float pitch, float dr
 {
     Parameter& detune = osc_storage->p[p_unison_detune];
     float spread = detune.apply_extended_range(value(p_unison_detune));
-    if (detune.absolute) // keeps its distance in hertz
-        spread *= storage->note_to_pitch_inverse_ignoring_tuning(std::min(pitch, 148.f)) * 16.f / 0.9443f;
+    if (detune.absolute) spread = semitones_of_absolute(spread, pitch);
 
     for (int i = 0; i < unison.voices; ++i) {
         const float note = pitch + unison.detune(i) * spread + drift_noise[i].step() * drift;
-        const double cycles = storage->note_to_pitch(note) * midi_0_frequency * storage->dsamplerate_os_inv;
-        const std::int64_t step = std::int64_t(std::min(cycles, 0.5) * whole_cycle);
+        const auto step = std::int64_t(std::min(cycles_per_sample(note), 0.5) * whole_cycle);
         alignas(16) float sound[BLOCK_SIZE_OVERSAMPLED + 4];
         if (fm)
             play<true>(voices[i], step, course, sound);
