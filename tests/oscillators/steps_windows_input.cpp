@@ -47,6 +47,18 @@ TEST(StepOscillators, DetuneInHertz)
         }
 }
 
+// A synced wave is steep: a legato leap must not leave it far beside its middle.
+TEST(ClassicOscillator, StaysInPlaceWhenTheNoteLeaps)
+{
+    for (const auto& [from, to] : {std::pair{84.f, 48.f}, {48.f, 84.f}, {60.f, 108.f}})
+        for (const int blocks : {100, 103, 107}) {
+            OscillatorPlayer player(Sound{"classic in sync", ot_classic, {{4, 60.f}}});
+            player.play(from, blocks);
+            player.play(to, 50);
+            for (const float x : player.left) ASSERT_LT(std::fabs(x), 0.8f) << from << " to " << to;
+        }
+}
+
 TEST(WavetableOscillator, FollowsItsTableUnderASoundingNote)
 {
     const OscillatorPlayer::Shape sine = [](double x) { return std::sin(2. * M_PI * x); };

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 namespace
 {
@@ -83,6 +84,8 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     f4 slopes = f4::zero();
     for (int i = 0; i < unison.voices; i += 4) slopes += voices[i / 4].slope;
     const float fall = unison.attenuation / samples;
+    if (fall != last_fall) delay_pitch(steps, sum(slopes), fall - last_fall);
+    last_fall = fall;
     if (slopes_change) delay_slopes(steps, fall);
     const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
     finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * sum(slopes));
@@ -175,6 +178,18 @@ void ClassicOscillator::change_slopes(f4 samples, f4 changes)
     to_int_truncated(samples).store_unaligned(first);
     for (int i = 0; i < 4; ++i) slope_changes[first[i] + Impulse::length / 2] += lane(changes, i);
     slopes_change = true;
+}
+
+// Impulses reach their middle late, and until then the wave falls as in the last block. Else it would end far
+// beside its middle when the pitch of a synced, steep one leaps.
+void ClassicOscillator::delay_pitch(StepBuffer& steps, float slope, float more_fall)
+{
+    slope -= std::accumulate(std::begin(slope_changes), std::end(slope_changes), 0.f);
+    for (int i = 0; i < Impulse::length / 2; ++i) {
+        slope += slope_changes[i];
+        steps.left[i] += slope * more_fall;
+        if (steps.stereo) steps.right[i] += slope * more_fall;
+    }
 }
 
 // The wave falls with the new slopes throughout the block: where that is too early, it is given back.

@@ -47,11 +47,13 @@ private:
     void take_all_steps(NoteClock&, StepBuffer&);
     void take_steps(int first_voice, const Wave&, NoteClock&, CollectedSteps&);
     void change_slopes(f4 samples, f4 changes);
+    void delay_pitch(StepBuffer&, float slope, float more_fall);
     void delay_slopes(StepBuffer&, float fall);
 
     FourVoices voices[max_voices / 4];
     alignas(16) float slope_changes[StepBuffer::length] = {}; // where they happen in this block
     bool slopes_change = false;                               // at all
+    float last_fall = 0.f; // for each sample of the last block, where the slope is 1
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
 };
