@@ -131,6 +131,22 @@ TEST_P(AllEffects, FallSilentAfterTheirInput)
     EXPECT_LT(last, 1e-4f);
 }
 
+// Some ring longer than their slot lets them. They don't stop with a step.
+TEST(EffectSlot, FadesOutWhatStillRings)
+{
+    EffectPlayer player(fxt_distortion, {{5, 1.f}});
+    player.play(1500, music);
+    float loudest = 0.f, last = 1.f;
+    for (int block = 0;; ++block) {
+        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+        if (!player.place.process(left, right, block == 0)) break;
+        loudest = peak({left, left + BLOCK_SIZE});
+        last = std::abs(left[BLOCK_SIZE - 1]);
+    }
+    EXPECT_GT(loudest, 1e-3f);
+    EXPECT_LT(last, 1e-6f);
+}
+
 // Stopping all sound must stop theirs.
 TEST_P(AllEffects, AreSilentAfterReset)
 {

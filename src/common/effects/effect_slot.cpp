@@ -4,6 +4,7 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/lanes.h"
 #include "common/effects/effect_types.h"
+#include "common/effects/shared/fades.h"
 #include "common/patch/slot_types.h"
 #include "common/storage/storage.h"
 
@@ -384,5 +385,7 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
     effect->process(left, right);
     const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
     if (left_failed || right_failed) reset();
+    const bool ends = ringout != Effect::never && silent_blocks > 0 && silent_blocks + 1 >= ringout;
+    if (ends) fade_out(left, right); // with full feedback, some would go on for longer
     return true;
 }

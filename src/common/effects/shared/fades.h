@@ -14,6 +14,15 @@ inline void fade_in(float* left, float* right)
     level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }
 
+// The last block of what would go on.
+inline void fade_out(float* left, float* right)
+{
+    BlockLinearInterpolator level;
+    level.restart_at(1.f);
+    level.set_target(0.f);
+    level.multiply_2_blocks(left, right, BLOCK_QUADS);
+}
+
 // A section of an effect that fades as it is switched on or off.
 class SwitchedSection
 {
