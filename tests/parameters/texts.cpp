@@ -56,7 +56,10 @@ struct Counted : CountedSetUserData
 
 struct Percentage : ParameterExternalFormatter
 {
-    std::string format(float value, int) const override { return std::to_string(int(value * 100.f)) + " parts"; }
+    std::string format(float value, int) const override
+    {
+        return std::to_string(int(value * 100.f)) + " parts";
+    }
     bool parse(std::string_view text, float& value) const override
     {
         value = float(std::atof(std::string(text).c_str())) / 100.f;
@@ -197,7 +200,6 @@ TEST(ParameterText, EveryChoiceHasANameOfItsOwn)
 // What a parameter shows can be typed into another one.
 TEST(ParameterText, TypedBack)
 {
-    const std::set<std::string> wordy = {"Forever", "0.000 s", "0.000000 s", "Legacy (4 stages)"};
     Instance instance;
     for (bool precise : {false, true}) {
         instance.high_precision = precise;
@@ -210,7 +212,6 @@ TEST(ParameterText, TypedBack)
                 for (float position : {0.f, 0.1f, 0.5f, 0.77f, 1.f}) {
                     shown.set_value_normalized(position);
                     const std::string text = shown.get_display_text();
-                    if (wordy.contains(text)) continue;
                     Parameter typed = shown;
                     typed.set_value_normalized(position > 0.6f ? 0.3f : 0.9f);
                     ASSERT_TRUE(typed.set_value_from_text(text)) << "control type " << type << ": " << text;

@@ -11,7 +11,7 @@
 namespace xml
 {
 inline constexpr int max_depth = 64;
-inline constexpr std::size_t max_size = std::size_t(64) << 20;
+inline constexpr std::size_t max_size = std::size_t(16) << 20; // of text: elements take 60 times as much
 
 // False, with an empty document, for a text that is no XML, too large or nested too deeply. With the width of
 // a tab, the document's error tells where it is; following that takes time.

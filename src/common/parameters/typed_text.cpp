@@ -106,11 +106,14 @@ bool Parameter::set_value_from_text(const std::string& text)
 
 bool Parameter::parse_text_to_value(const std::string& text, ParameterValue& out) const
 {
-    // Whoever confirms the text that is there changes nothing; not every readout can be read back.
-    if (can_set_value_from_text() && text == get_display_text()) {
-        out = value;
-        return true;
-    }
+    // Whoever confirms the text that is there changes nothing. Readouts of the limits may be words:
+    // "Forever".
+    if (can_set_value_from_text())
+        for (const ParameterValue known : {ParameterValue(value), min_value, max_value})
+            if (text == text_of(known)) {
+                out = known;
+                return true;
+            }
     if (value_kind == ValueKind::integer) {
         const auto number = typed_int(text);
         if (!number || *number < min_value.i || *number > max_value.i) return false;

@@ -10,6 +10,8 @@ namespace Tunings
 {
 namespace
 {
+constexpr int most_notes = 100000; // far beyond every scale; a wrong file must not fill the memory
+
 // Lines end at LF, CR or CR LF.
 bool read_line(std::istream& in, std::string& line)
 {
@@ -111,7 +113,8 @@ Scale read_scl_stream(std::istream& in)
             break;
         case count:
             scale.note_count = leading_int(line);
-            if (scale.note_count <= 0) throw TuningError("Invalid SCL note count.");
+            if (scale.note_count <= 0 || scale.note_count > most_notes)
+                throw TuningError("Invalid SCL note count.");
             expected = notes;
             break;
         case notes:
