@@ -25,16 +25,20 @@ void HostEvents::handOver(int32 blockStart)
 {
     if (events) dispatchEvents(blockStart);
     if (!changes) return;
-    if (automationGoesOn) automate(std::min(blockStart + BLOCK_SIZE, length));
     dispatchControllers(blockStart);
+    if (automationGoesOn) automate(std::min(blockStart + BLOCK_SIZE, length));
 }
 
+// Hosts send notes and controllers apart. In one moment, keys go up first, then controllers move, then keys
+// go down: a note begins with its own bend, and no host that ends all notes ends the one after.
 void HostEvents::dispatchEvents(int32 limit)
 {
     for (const int32 count = events->getEventCount(); eventIndex < count; ++eventIndex) {
         Event event{};
         if (events->getEvent(eventIndex, event) != kResultOk) continue;
-        if (withinCall(event.sampleOffset) >= limit) return;
+        const int32 sample = withinCall(event.sampleOffset);
+        if (sample >= limit) return;
+        if (changes) dispatchControllers(event.type == Event::kNoteOnEvent ? sample + 1 : sample);
         dispatchEvent(event);
     }
 }
@@ -74,6 +78,7 @@ void HostEvents::dispatchEvent(const Event& event)
 
 void HostEvents::dispatchControllers(int32 limit)
 {
+    if (limit <= controlledUntil) return;
     const int32 count = changes->getParameterCount();
     for (int32 i = 0; i < count; ++i) {
         IParamValueQueue* queue = changes->getParameterData(i);

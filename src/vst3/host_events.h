@@ -18,7 +18,7 @@ class HostEvents
 public:
     HostEvents(const ProcessData&, Instrument&);
 
-    void handOver(int32 blockStart); // notes first, then parameter changes
+    void handOver(int32 blockStart);
     void handOverRest() { handOver(length); }
 
 private:

@@ -82,12 +82,27 @@ TEST_F(FrontEnd, EventsWaitForTheFirstBlockAfterThem)
     first.note_on(99, 0, 63, 1.f);
     processor.process(first.data);
     EXPECT_EQ(engine->take_notes(),
-              "block; play 0 60 127 0; play 0 61 127 0; cc 0 64 127; block; play 0 62 127 0; block; "
+              "block; play 0 60 127 0; cc 0 64 127; play 0 61 127 0; block; play 0 62 127 0; block; "
               "cc 0 64 0; block; play 0 63 127 0");
     Call second(29); // three blocks and four samples lie behind
     second.note_on(28, 0, 64, 1.f);
     processor.process(second.data);
     EXPECT_EQ(engine->take_notes(), "block; play 0 64 127 0");
+}
+
+TEST_F(FrontEnd, ControllersOfTheSameMomentComeBetweenTheNotesBeforeAndAfter)
+{
+    Call call(64);
+    Event up{};
+    up.type = Event::kNoteOffEvent;
+    up.sampleOffset = 9;
+    up.noteOff = {0, 60, 0.f, -1, 0.f};
+    call.events.events.push_back(up);
+    call.note_on(9, 0, 62, 1.f);
+    call.changes.add(midi_id(123), 9, 1.);
+    call.changes.add(midi_id(129), 9, 1.);
+    processor.process(call.data);
+    EXPECT_EQ(engine->take_notes(), "block; release 0 60 0; all off; bend 0 8191; play 0 62 127 0; block");
 }
 
 TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
@@ -100,7 +115,7 @@ TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
         call->changes.add(midi_id(1), -4, 1.);
         engine->values.clear();
         EXPECT_EQ(processor.process(call->data), kResultOk);
-        EXPECT_EQ(engine->take_notes(), "play 0 60 127 0; set 3 0.5; cc 0 1 127");
+        EXPECT_EQ(engine->take_notes(), "cc 0 1 127; play 0 60 127 0; set 3 0.5");
     }
 }
 
