@@ -148,9 +148,14 @@ void OvrinSynthesizer::catch_up()
         case LateMessages::Message::parameter:
             automate_parameter(message.number, message.value);
             break;
+        case LateMessages::Message::note:
+            break;
         }
     }
     late.each_release([this](int channel, int key) { release_note(channel, key, 0); });
+    for (const LateMessages::Message& message : late)
+        if (message.kind == LateMessages::Message::note)
+            play_note(message.channel, message.number, int(message.value), message.detune);
 }
 
 void OvrinSynthesizer::data_entry(int channel, int value)

@@ -15,6 +15,8 @@ public:
     ~Running() { --synth.audio_calls; }
     Running(const Running&) = delete;
     explicit operator bool() const { return !synth.halted; }
+    // False also when another patch is on its way, which will play the keys that go down now.
+    bool goes_on() const { return !synth.halted && !synth.patch_change.is_under_way(); }
 
 private:
     OvrinSynthesizer& synth;

@@ -6,7 +6,8 @@
 #include <cstddef>
 
 // What the host said while the engine stood still, and what counts also afterwards: a bend that ended
-// meanwhile has ended, and a key that went up is up. Audio thread only.
+// meanwhile has ended, a key that went up is up, and one that went down and still is sounds. Audio thread
+// only.
 class LateMessages
 {
 public:
@@ -17,10 +18,12 @@ public:
             controller,
             pressure,
             bend,
-            parameter
+            parameter,
+            note
         } kind;
-        int channel, number; // of the controller or the parameter
+        int channel, number; // of the controller, the parameter or the key
         float value;
+        float detune = 0.f; // cents, of a note
     };
 
     bool empty() const { return !any; }
@@ -36,19 +39,25 @@ public:
     void add(const Message& message)
     {
         if (!is_part_of_a_sequence(message)) {
-            const auto is_older = [&](const Message& other) {
-                return other.kind == message.kind && other.channel == message.channel &&
-                       other.number == message.number;
-            };
-            count = int(std::remove_if(list.begin(), list.begin() + count, is_older) - list.begin());
+            drop([&](const Message& older) {
+                return older.kind == message.kind && older.channel == message.channel &&
+                       older.number == message.number;
+            });
         }
         if (count < int(list.size())) list[count++] = message;
         any = true;
     }
     void add_release(int channel, int key)
     {
+        drop([=](const Message& message) {
+            return message.kind == Message::note && message.channel == channel && message.number == key;
+        });
         released_keys.set(std::size_t(channel * 128 + key));
         any = true;
+    }
+    void drop_notes()
+    {
+        drop([](const Message& message) { return message.kind == Message::note; });
     }
     template <class Release> void each_release(Release&& release) const
     {
@@ -63,6 +72,11 @@ private:
     {
         return message.kind == Message::controller && (message.number == 6 || message.number == 38 ||
                                                        (message.number >= 98 && message.number <= 101));
+    }
+
+    template <class Condition> void drop(const Condition& condition)
+    {
+        count = int(std::remove_if(list.begin(), list.begin() + count, condition) - list.begin());
     }
 
     std::array<Message, 256> list;

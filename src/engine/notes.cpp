@@ -24,8 +24,12 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::scenes_of(int channel, int key
 
 void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detune_cents)
 {
+    if (!is_valid_note(channel, key)) return;
     const Running running(*this);
-    if (!running || !is_valid_note(channel, key)) return;
+    if (!running.goes_on()) {
+        late_messages.add({LateMessages::Message::note, channel, key, float(velocity), detune_cents});
+        return;
+    }
     const std::lock_guard lock(storage.engine_mutex);
     catch_up();
     if (storage.mts_connected && storage.mts_client.should_filter(key, channel)) return;
@@ -39,7 +43,7 @@ void OvrinSynthesizer::release_note(int channel, int key, int velocity)
 {
     if (!is_valid_note(channel, key)) return;
     const Running running(*this);
-    if (!running) {
+    if (!running.goes_on()) {
         late_messages.add_release(channel, key);
         return;
     }

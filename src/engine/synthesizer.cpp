@@ -118,7 +118,7 @@ void OvrinSynthesizer::set_samplerate(float rate)
 void OvrinSynthesizer::set_processing(bool active)
 {
     audio_processing_active = active;
-    if (active) return;
+    if (active) return late_messages.drop_notes(); // whose keys may never go up
     const Exclusive exclusive(*this);
     stop_all_sound();
     effects.apply_requests();                     // no control step does it now
@@ -150,6 +150,7 @@ void OvrinSynthesizer::stop_scene(int scene)
 void OvrinSynthesizer::all_notes_off()
 {
     const Running running(*this);
+    late_messages.drop_notes();
     if (running) stop_all_sound();
 }
 

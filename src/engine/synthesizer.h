@@ -247,7 +247,7 @@ private:
     struct SceneLowCut
     {
         BiquadFilter filter;
-        BlockLinearInterpolator presence; // 1 while it is switched on
+        BlockLinearInterpolator presence;                     // 1 while it is switched on
         float note = std::numeric_limits<float>::quiet_NaN(); // that its coefficients are for
         int silent_blocks = 0;
 

@@ -68,6 +68,18 @@ TEST(PatchThreads, LoadWhileNotesSound)
     player.synth.play_note(0, 60, 100, 0.f);
     EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
     EXPECT_EQ(player.synth.current_patch(), index_of(player, "Low"));
+
+    // Keys that go down meanwhile play the new patch, if they are still down.
+    player.synth.request_patch(index_of(player, "High"));
+    player.play(0.005f);
+    player.synth.play_note(0, 62, 100, 0.f);
+    player.synth.play_note(0, 65, 100, 0.f);
+    player.play(0.005f);
+    player.synth.release_note(0, 65, 0);
+    await_patch(player, "High");
+    EXPECT_NEAR(player.key_now(), 74.f, 0.01f);
+    player.synth.release_note(0, 62, 0);
+    EXPECT_EQ(player.key_now(), -1.f);
 }
 
 // As in a render that begins with the first note of the song.
