@@ -242,6 +242,7 @@ void ScenePlayer::steal_voices()
     }
 
     int overflow = int(voices.size()) - limit - fading;
+    if (overflow > 0) steps.expect(); // a chord may end many at once
     std::erase_if(voices, [&](OvrinVoice* voice) {
         if (overflow <= 0 || !voice->is_fast_released()) return false;
         --overflow;

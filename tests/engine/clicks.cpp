@@ -25,6 +25,7 @@ TEST(Clicks, AreNotHeard)
     } cases[] = {
         {"mute", {}, [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); }},
         {"filter type", {}, [](Player& p, SceneStorage& scene) { p.set(scene.filterunit[0].type, 2); }},
+        {"waveshaper", {}, [](Player& p, SceneStorage& scene) { p.set(scene.wsunit.type, 1); }},
         {"configuration", {}, [](Player& p, SceneStorage& scene) { p.set(scene.fb_config, fc_stereo); }},
         {"low cut", [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = false; },
          [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = true; }},
@@ -55,4 +56,25 @@ TEST(Clicks, AreNotHeard)
         const float tone = std::max(tone_before, sharpest_bend(player.heard));
         EXPECT_LT(sharpest_bend(heard), 20.f * tone) << c.what;
     }
+}
+
+// Most voices that make room for it end at once.
+TEST(Clicks, AreNotHeardWhenAChordTakesTheVoicesOfAnother)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.set(player.patch.polylimit, 6);
+    scene.adsr[0].attack.value.f = -5.f; // 31 ms
+    scene.adsr[0].release.value.f = 0.f; // a second
+    const auto play_chord = [&](int lowest) {
+        for (int i = 0; i < 6; ++i) player.synth.play_note(0, lowest + 3 * i, 100, 0.f);
+    };
+    play_chord(40);
+    do player.play(0.001f);
+    while (player.synth.output[0][0] < 1.f);
+    std::vector<float> heard = player.heard;
+    play_chord(41);
+    player.play(0.05f);
+    heard.insert(heard.end(), player.heard.begin(), player.heard.end());
+    EXPECT_LT(sharpest_bend(heard), 0.02f);
 }

@@ -108,6 +108,8 @@ private:
             each([&](State& s, int g) { signal[g] = s.ws_lowpass = (s.ws_lowpass + signal[g]) * 0.5f; });
             shape(signal);
         }
+        else if (i + 1 == BLOCK_SIZE_OVERSAMPLED) // so that a shaper that is switched on goes on from here
+            each([&](State& s, int g) { s.ws_lowpass = signal[g]; });
     }
 
     f4 output(const State& s, f4 x)
