@@ -56,17 +56,10 @@ void OvrinVoice::render_oscillator(int i, bool fm)
 // Adds a source to the filters that its route names. "Wide" has one stereo path instead of two.
 void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right)
 {
-    alignas(16) float scaled[2][BLOCK_SIZE_OVERSAMPLED];
     const bool wide = local_int(scene.fb_config) == fc_wide;
-    const BlockLinearInterpolator& level = ramps[source];
-    if (wide)
-        level.multiply_2_blocks_to(left, right, scaled[0], scaled[1], BLOCK_QUADS_OVERSAMPLED);
-    else
-        level.multiply_block_to(left, scaled[0], BLOCK_QUADS_OVERSAMPLED);
-
     for (int filter = 0; filter < 2; ++filter) {
         if (!wide && route[source] == 2 - 2 * filter) continue;
-        accumulate_block(scaled[wide && filter], input[filter], BLOCK_QUADS_OVERSAMPLED);
+        ramps[source].mac_block_to(wide && filter ? right : left, input[filter], BLOCK_QUADS_OVERSAMPLED);
         input_is_heard[filter] = true;
     }
 }

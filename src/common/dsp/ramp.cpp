@@ -46,6 +46,13 @@ void BlockLinearInterpolator::multiply_2_blocks_to(const float* left, const floa
     });
 }
 
+void BlockLinearInterpolator::mac_block_to(const float* src, float* sum, int quads) const
+{
+    for_ramp(current, target, quads, [=](int i, f4 gain) {
+        (f4::load_unaligned(sum + i) + f4::load_unaligned(src + i) * gain).store_unaligned(sum + i);
+    });
+}
+
 void BlockLinearInterpolator::mac_2_blocks_to(const float* left, const float* right, float* left_out,
                                               float* right_out, int quads) const
 {

@@ -39,6 +39,7 @@ public:
     void multiply_2_blocks(float* left, float* right, int quads) const;
     void multiply_2_blocks_to(const float* left, const float* right, float* left_out, float* right_out,
                               int quads) const;
+    void mac_block_to(const float* src, float* sum, int quads) const;
     void mac_2_blocks_to(const float* left, const float* right, float* left_out, float* right_out,
                          int quads) const;
     // From a (ramp 0) to b (ramp 1).

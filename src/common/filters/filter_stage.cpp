@@ -29,7 +29,7 @@ struct Routines // null where there is none
     FilterLoop filter_b;
 };
 
-constexpr int most_groups = 16; // at once
+constexpr int most_groups = 8; // at once: all they need stays in the first-level cache
 
 // Takes all groups through the stage, sample by sample. Signals have one entry for each group.
 template <Configuration configuration, bool has_a, bool has_shaper, bool has_b> class Stage

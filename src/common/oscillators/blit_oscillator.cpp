@@ -137,7 +137,10 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
     const float factor = in_hertz ? semitones_of_absolute(1.f, pitch) : 1.f;
     const float spread =
         unison.voices > 1 ? factor * parameter.apply_extended_range(value(p_unison_detune)) : 0.f;
-    for (int i = 0; i < unison.voices; ++i) detuning[i] = spread * unison.detune(i);
+    for (int i = 0; i < unison.voices; i += 4) {
+        const f4 place = unison.detune_offset + unison.detune_bias * (float(i) + f4(0.f, 1.f, 2.f, 3.f));
+        (spread * place).store(detuning + i);
+    }
     if (drift != 0.f)
         for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step();
 }
