@@ -37,7 +37,9 @@ ControlPanel::ControlPanel(OvrinGUIEditor& editor) : editor(editor)
     setSize(editor.skin()->szx, editor.skin()->szy);
     addModulationSources();
     addEffectPanel();
-    addWidgets();
+    addMenuButtons();
+    addPatchButtons();
+    addSwitches();
     addDisplays();
     addParameters();
     addLabels();
@@ -120,10 +122,10 @@ template <class T> T* ControlPanel::widget(Connector::NonParameterConnection con
     return control;
 }
 
-void ControlPanel::addWidgets()
+void ControlPanel::addMenuButtons()
 {
-    // A button whose every click opens a menu below it.
-    const auto menu_button = [&](Connector::NonParameterConnection connection, auto make_menu) {
+    // Every click opens a menu below the button.
+    const auto add_button = [&](Connector::NonParameterConnection connection, auto make_menu) {
         auto* button = widget<CSwitchControl>(connection);
         if (!button) return;
         button->opensMenu = true;
@@ -133,8 +135,8 @@ void ControlPanel::addWidgets()
                 return true;
             });
     };
-    menu_button(Connector::zoom_status, [](OvrinGUIEditor& e) { return zoomMenu(e, true); });
-    menu_button(Connector::lfo_presets, lfoPresetsMenu);
+    add_button(Connector::zoom_status, [](OvrinGUIEditor& e) { return zoomMenu(e, true); });
+    add_button(Connector::lfo_presets, lfoPresetsMenu);
 
     if (auto* menu = widget<ValueControl>(Connector::main_menu)) {
         menu->onChange = [&editor = editor, menu] { editor.openMenu(settingsMenu(editor, false), *menu); };
@@ -143,19 +145,12 @@ void ControlPanel::addWidgets()
             return event.mods.isRightButtonDown();
         });
     }
-    if (auto* tabs = widget<CHSwitch2>(Connector::osc_selector)) {
-        tabs->setValue(value_of_cell(editor.oscillator(), n_oscs));
-        tabs->onChange = [&editor = editor, tabs] { editor.selectOscillator(tabs->getCellIndex()); };
-        tabs->onModifierClick = unlessMiddle([&editor = editor, tabs](const juce::MouseEvent& event) {
-            if (!event.mods.isRightButtonDown()) return false;
-            const int clicked = int(event.position.x * n_oscs / float(tabs->getWidth()));
-            editor.openMenuAtMouse(oscillatorMenu(editor, std::clamp(clicked, 0, n_oscs - 1)));
-            return true;
-        });
-    }
+}
 
+void ControlPanel::addPatchButtons()
+{
     // Steps to the next one or the one before, or to any with Control.
-    const auto jog = [&](Connector::NonParameterConnection connection, auto step) {
+    const auto add_arrows = [&](Connector::NonParameterConnection connection, auto step) {
         auto* arrows = widget<CHSwitch2>(connection);
         if (!arrows) return;
         arrows->onChange = [&editor = editor, arrows, step] {
@@ -167,8 +162,8 @@ void ControlPanel::addWidgets()
             return true;
         });
     };
-    jog(Connector::category_jog, [](OvrinGUIEditor& e, bool next) { e.synth.jog_category(next); });
-    jog(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
+    add_arrows(Connector::category_jog, [](OvrinGUIEditor& e, bool next) { e.synth.jog_category(next); });
+    add_arrows(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
         e.synth.jog_patch(next, UserDefaults::get_int(e.synth.storage, "patchJogWraparound", 1) != 0);
     });
     if (auto* arrows = widget<CHSwitch2>(Connector::fx_preset_jog))
@@ -177,7 +172,20 @@ void ControlPanel::addWidgets()
         };
     if (auto* store = widget<ValueControl>(Connector::store_patch))
         store->onChange = [&editor = editor] { openStoreDialog(editor); };
+}
 
+void ControlPanel::addSwitches()
+{
+    if (auto* tabs = widget<CHSwitch2>(Connector::osc_selector)) {
+        tabs->setValue(value_of_cell(editor.oscillator(), n_oscs));
+        tabs->onChange = [&editor = editor, tabs] { editor.selectOscillator(tabs->getCellIndex()); };
+        tabs->onModifierClick = unlessMiddle([&editor = editor, tabs](const juce::MouseEvent& event) {
+            if (!event.mods.isRightButtonDown()) return false;
+            const int clicked = int(event.position.x * n_oscs / float(tabs->getWidth()));
+            editor.openMenuAtMouse(oscillatorMenu(editor, std::clamp(clicked, 0, n_oscs - 1)));
+            return true;
+        });
+    }
     mpe = widget<CSwitchControl>(Connector::mpe_status);
     if (mpe) {
         mpe->onChange = [&editor = editor, button = mpe] {

@@ -91,7 +91,9 @@ private:
     // ---- The window's parts, from below
     void addModulationSources(); // modulation_display.cpp
     void addEffectPanel();
-    void addWidgets();
+    void addMenuButtons();
+    void addPatchButtons();
+    void addSwitches(); // of what is no parameter
     void addDisplays();
     void addParameters();
     void addLabels();

@@ -105,9 +105,9 @@ void OvrinGUIEditor::followStatus()
     const OvrinStorage& storage = synth.storage;
     if (controls->mpe) controls->mpe->setValue(storage.mpe_enabled);
     if (controls->tuning) {
-        const bool is_tuned = !storage.is_standard_tuning || storage.mts_connected;
-        controls->tuning->setValue(is_tuned);
-        controls->tuning->opensMenu = !is_tuned && !storage.tuning_bypassed; // there is nothing to switch
+        controls->tuning->setValue(!storage.is_standard_tuning || storage.mts_connected);
+        controls->tuning->opensMenu = // there is nothing to switch
+            storage.is_standard_tuning && !storage.tuning_bypassed;
     }
     if (oscillatorStorage().wt.refresh_display.exchange(false) && controls->osc_display)
         controls->osc_display->repaint();

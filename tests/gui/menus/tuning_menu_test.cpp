@@ -1,4 +1,5 @@
 #include "../../tuning/service/service.h"
+#include "../support/mouse.h"
 #include "gui/editor/menus/reports.h"
 #include "gui/editor/menus/tuning_files.h"
 #include "menu_fixture.h"
@@ -52,6 +53,13 @@ Query tuning at note on only
 (MTS-ESP is active)
 (Slendro)
 )"));
+    {
+        OpenedMenu opened; // by a click on its light: no scale of ours could be switched
+        editor.runIdleCycle();
+        Mouse(editor).click(577, 33);
+        EXPECT_THAT(text_of(opened.menu), HasSubstr("Disconnect from MTS-ESP"));
+        EXPECT_FALSE(storage.tuning_bypassed);
+    }
     choose(menu(), "Query tuning at note on only");
     EXPECT_EQ(storage.oddsound_retune_mode, 1);
     choose(menu(), "Disconnect from MTS-ESP");

@@ -92,8 +92,7 @@ bool toggleDebugConsole()
            "This is where we show stdout from Ovrin, for debugging purposes. If you close this window, Ovrin "
            "will crash!\n"
            "Version: "
-        << program_version << "\n"
-        << program_build << "\n"
+        << program_version << ", built on " << program_build_date << "\n\n"
         << std::endl;
     return true;
 }
