@@ -68,16 +68,18 @@ void AliasAdditive::paint(juce::Graphics& g)
 {
     if (!skin || !isOpen()) return;
     const auto all = getLocalBounds().toFloat();
-    const float width = all.getWidth() / harmonics, middle = all.getCentreY();
+    const float height = all.getHeight(), middle = all.getCentreY();
+    const auto left_of = [&](int harmonic) {
+        return on_whole_pixel(g, {all.getWidth() * float(harmonic) / harmonics, 0.f}).x;
+    };
+    g.setColour(skin->getColor("osc.waveform"));
     for (int i = 0; i < harmonics; ++i) {
-        const float x = width * float(i);
-        const float end = middle - std::clamp(osc.extra.values[i], -1.f, 1.f) * all.getHeight() / 2.f;
-        g.setColour(skin->getColor("osc.waveform"));
-        g.fillRect(x, std::min(middle, end), width, std::fabs(middle - end));
-        g.setColour(skin->getColor("osc.line.bounds"));
-        if (i > 0) g.drawLine(x, 0.f, x, all.getBottom() - 1.f);
+        const float end = middle - std::clamp(osc.extra.values[i], -1.f, 1.f) * height / 2.f;
+        g.fillRect(left_of(i), std::min(middle, end), left_of(i + 1) - left_of(i), std::fabs(middle - end));
     }
-    g.drawLine(0.f, middle, all.getRight(), middle);
+    g.setColour(skin->getColor("osc.line.bounds"));
+    for (int i = 1; i < harmonics; ++i) g.fillRect(left_of(i), 0.f, 1.f, height);
+    g.fillRect(0.f, on_whole_pixel(g, {0.f, middle - 0.5f}).y, all.getWidth(), 1.f);
     g.setColour(skin->getColor("osc.line.center"));
     g.drawRect(all, 1.f);
 }

@@ -64,7 +64,9 @@ void LfoChart::set_colour(juce::Graphics& g, const char* name) const
 
 void LfoChart::line(juce::Graphics& g, float x1, float y1, float x2, float y2, float width) const
 {
-    g.drawLine({juce::Point(x1, y1).transformedBy(place), juce::Point(x2, y2).transformedBy(place)}, width);
+    const auto area = juce::Rectangle(juce::Point(x1, y1), juce::Point(x2, y2)).transformedBy(place);
+    const auto sharp = area.expanded(x1 == x2 ? width / 2.f : 0.f, y1 == y2 ? width / 2.f : 0.f);
+    g.fillRect(sharp.withPosition(on_whole_pixel(g, sharp.getPosition())));
 }
 
 // Nothing where the chart ends before the text does.
@@ -101,7 +103,8 @@ void LfoChart::draw_grid(juce::Graphics& g) const
     for (int column = 0; column <= 60; ++column)
         for (const float y : {20.f, 30.f, 40.f, 60.f, 70.f, 80.f}) {
             const auto dot = juce::Point(float(column) * 1.65f, y).transformedBy(place);
-            g.fillEllipse(dot.x - (column ? 0.5f : 0.f), dot.y - 0.5f, 1.f, 1.f);
+            const auto corner = on_whole_pixel(g, {dot.x - (column ? 0.5f : 0.f), dot.y - 0.5f});
+            g.fillEllipse(corner.x, corner.y, 1.f, 1.f);
         }
 }
 

@@ -150,8 +150,8 @@ void COscillatorDisplay::draw_grid(juce::Graphics& g) const
 {
     const auto place = chart_place(getLocalBounds(), osc.plays_wavetable());
     const auto line = [&](float y) {
-        g.drawLine({juce::Point(0.f, y).transformedBy(place), juce::Point(100.f, y).transformedBy(place)},
-                   1.f);
+        const float top = juce::Point(0.f, y).transformedBy(place).y - 0.5f;
+        g.fillRect(0.f, on_whole_pixel(g, {0.f, top}).y, float(getWidth()), 1.f);
     };
     g.setColour(colour("osc.line.center"));
     line(50.f);
@@ -165,7 +165,8 @@ void COscillatorDisplay::draw_grid(juce::Graphics& g) const
             if (row == 6) continue;
             const auto dot =
                 juce::Point(float(column) * 4.95f, 10.f + float(row) * 80.f / 12.f).transformedBy(place);
-            g.fillEllipse(dot.x - (column ? 0.5f : 0.f), dot.y - 0.5f, 1.f, 1.f);
+            const auto corner = on_whole_pixel(g, {dot.x - (column ? 0.5f : 0.f), dot.y - 0.5f});
+            g.fillEllipse(corner.x, corner.y, 1.f, 1.f);
         }
 }
 

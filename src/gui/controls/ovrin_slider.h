@@ -68,7 +68,7 @@ private:
     bool is_horizontal() const { return style & horizontal; }
     float travel() const;
     juce::Rectangle<float> handle_at(float position) const;
-    juce::Rectangle<float> handle_on_pixels(const juce::Graphics&, float position) const;
+    juce::Rectangle<float> sharp_handle_at(const juce::Graphics&, float position) const;
     float opacity() const;
     void draw_tray(juce::Graphics&) const;
     void draw_label(juce::Graphics&) const;

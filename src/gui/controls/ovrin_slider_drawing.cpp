@@ -3,7 +3,6 @@
 #include "gui/window/fonts.h"
 
 #include <algorithm>
-#include <cmath>
 
 using Property = Ovrin::Skin::Component;
 
@@ -29,15 +28,11 @@ juce::Rectangle<float> COvrinSlider::handle_at(float at) const
                            : juce::Rectangle(1.f, (1.f - at) * travel(), handle_width, handle_length);
 }
 
-// Between two pixels of the screen its tick would blur.
-juce::Rectangle<float> COvrinSlider::handle_on_pixels(const juce::Graphics& g, float at) const
+juce::Rectangle<float> COvrinSlider::sharp_handle_at(const juce::Graphics& g, float at) const
 {
-    const auto pixels = to_pixels(g);
     const auto place = handle_at(at);
-    auto corner = place.getPosition().transformedBy(pixels);
-    float& along = is_horizontal() ? corner.x : corner.y;
-    along = std::round(along);
-    return place.withPosition(corner.transformedBy(pixels.inverted()));
+    const auto sharp = on_whole_pixel(g, place.getPosition());
+    return is_horizontal() ? place.withX(sharp.x) : place.withY(sharp.y);
 }
 
 float COvrinSlider::opacity() const
@@ -112,7 +107,7 @@ void COvrinSlider::draw_depth(juce::Graphics& g) const
 
 void COvrinSlider::draw_handle(juce::Graphics& g) const
 {
-    const auto place = handle_on_pixels(g, shown);
+    const auto place = sharp_handle_at(g, shown);
     const bool is_pointed_at = hovered && !modulation.is_edited;
     const bool other_row = is_horizontal() == bool(style & light);
     const juce::Point<float> frame(0.f, other_row ? place.getHeight() : 0.f);
@@ -139,7 +134,7 @@ void COvrinSlider::draw_tempo_sync(juce::Graphics& g, juce::Rectangle<float> pla
 
 void COvrinSlider::draw_depth_handle(juce::Graphics& g) const
 {
-    const auto place = handle_on_pixels(g, value + modulation.depth);
+    const auto place = sharp_handle_at(g, value + modulation.depth);
     const bool other_row = is_horizontal() == bool(style & light);
     const juce::Point<float> frame(place.getWidth(), other_row ? place.getHeight() : 0.f);
     for (auto* bitmap : {handle, hovered ? handle_hover : nullptr})

@@ -34,10 +34,13 @@ void draw_quiet_mark(juce::Graphics& g, juce::Rectangle<float> place)
 }
 }
 
-juce::AffineTransform to_pixels(const juce::Graphics& g)
+juce::Point<float> on_whole_pixel(const juce::Graphics& g, juce::Point<float> place)
 {
     const auto* device = Device::state(g.getInternalContext());
-    return device ? device->transform.getTransform() : juce::AffineTransform();
+    if (!device) return place;
+    const auto to_pixels = device->transform.getTransform();
+    const auto pixel = place.transformedBy(to_pixels);
+    return juce::Point(std::round(pixel.x), std::round(pixel.y)).transformedBy(to_pixels.inverted());
 }
 
 CScalableBitmap::CScalableBitmap(int id) : id(id) {}
@@ -55,7 +58,7 @@ void CScalableBitmap::draw(juce::Graphics& g, juce::Rectangle<float> place, juce
     const juce::Graphics::ScopedSaveState restore_afterwards(g);
     g.setOpacity(alpha); // before anything else: the state is saved when something changes it
     auto* device = Device::state(g.getInternalContext());
-    const auto transform = to_pixels(g);
+    const auto transform = device ? device->transform.getTransform() : juce::AffineTransform();
     const float scale = transform.mat00;
     const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat11 == scale;
     const float longer_side = std::max(place.getWidth(), place.getHeight());
