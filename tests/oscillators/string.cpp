@@ -27,6 +27,7 @@ enum Exciter
     burst_square,
     constant_noise = 7,
     constant_sine = 9,
+    constant_square = 12,
     audio_in = 14
 };
 constexpr float string_1 = -1.f, string_2 = 1.f; // ends of the balance
@@ -228,7 +229,7 @@ TEST(StringOscillator, NeverClicksWhenStiffnessChangesSides)
     EXPECT_LT(bend, 2e-3f);
 }
 
-TEST(StringOscillator, rings_on_when_stiffness_changes_sides)
+TEST(StringOscillator, RingsOnWhenStiffnessChangesSides)
 {
     OscillatorPlayer player(
         Sound{"", ot_string, {{exciter, burst_ramp}, {stiffness, 0.5f}, {balance, string_1}}});
@@ -242,6 +243,19 @@ TEST(StringOscillator, rings_on_when_stiffness_changes_sides)
     };
     EXPECT_GT(level_at(90), 0.7 * level_at(40));
     EXPECT_GT(level_at(140), 0.7 * level_at(40));
+}
+
+// The filter of a stiff string has bass in store. Letting that out at once would be a hundred times too loud.
+TEST(StringOscillator, StaysAsLoudWhenStiffnessFalls)
+{
+    for (const int mode : {constant_noise, constant_square})
+        for (const float note : {30.f, 48.f, 72.f}) {
+            OscillatorPlayer player(Sound{"", ot_string, {{exciter, float(mode)}, {stiffness, 0.9f}}});
+            player.play(note, 70);
+            player.set(stiffness, 0.f);
+            player.play(note, 200);
+            for (const float x : player.left) ASSERT_LT(std::fabs(x), 1.01f) << mode << " " << note;
+        }
 }
 
 // The memory of a note still holds the last one. Even strings that are let loose at once must not find it.

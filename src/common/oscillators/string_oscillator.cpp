@@ -172,8 +172,7 @@ void StringOscillator::set_stiffness()
     // A filter that was left out starts anew.
     if (bass_loss.current == 0.f) bass_filter.reset();
     if (bass_loss.current == 1.f) treble_filter.reset();
-    if (bass_loss.target > 0.f)
-        bass_filter.coeff_highpass(omega(130.f * std::max(stiffness, 0.f) - 70.f), 0.707);
+    if (bass_loss.target > 0.f) bass_filter.set_cutoff(omega(130.f * std::max(stiffness, 0.f) - 70.f));
     if (bass_loss.target < 1.f)
         treble_filter.coeff_lowpass(omega(100.f + 90.f * std::min(stiffness, 0.f)), 0.707);
     stiffness_lag.process();
@@ -183,7 +182,8 @@ void StringOscillator::stiffen(Block (&strings)[2], int from, int count)
 {
     float *const left = strings[0] + from, *const right = strings[1] + from;
     if (bass_loss.current == bass_loss.target)
-        return (bass_loss.target == 0.f ? treble_filter : bass_filter).process(left, right, count);
+        return bass_loss.target == 0.f ? treble_filter.process(left, right, count)
+                                       : bass_filter.process(left, right, count);
 
     alignas(16) Block without_bass[2], share;
     bass_loss.store_block(share, BLOCK_QUADS_OVERSAMPLED);
@@ -256,7 +256,7 @@ void StringOscillator::mix(const Block (&sound)[2])
     balance_lag.process_block(balance);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
         const f4 first = f4::load(sound[0] + i), second = f4::load(sound[1] + i);
-        const f4 x = first + (second - first) * f4::load(balance + i);
+        const f4 x = clamp(first + (second - first) * f4::load(balance + i), -2.f, 2.f);
         ((1.5f - 0.5f * x * x) * x).store(output_left + i);
     }
 }

@@ -4,6 +4,7 @@
 #include "common/dsp/noise.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/smoothing.h"
+#include "common/oscillators/moving_highpass.h"
 #include "common/oscillators/oscillator.h"
 #include "common/oscillators/string_delay_line.h"
 #include "common/oscillators/string_exciter.h"
@@ -36,8 +37,9 @@ private:
 
     StringExciter exciter;
     StringDelayLine line[2];
-    BiquadFilter treble_filter, bass_filter; // in both loops, one of them at a time
-    BlockLinearInterpolator bass_loss;       // from the first to the second
+    BiquadFilter treble_filter; // in both loops, one of them at a time
+    MovingHighpass bass_filter;
+    BlockLinearInterpolator bass_loss; // from the first to the second
     bool is_struck = false;
     int mode = 0; // the exciter that sounds
 
