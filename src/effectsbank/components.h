@@ -8,7 +8,7 @@
 class OvrinKnob final : public juce::Slider
 {
 public:
-    int last_choice = 0; // counted from 0, which stands for a control without choices
+    int last_choice = 0; // counted from 0, which stands for none
 
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 

@@ -60,6 +60,14 @@ constexpr Switch feature_switches[] = {
 };
 
 constexpr int width = 650, height = 410 + 50 * rows;
+
+// Counted from 0, which stands for a control without choices.
+int last_choice_of(const Parameter& control)
+{
+    if (control.control_type == ct_float_toggle) return 1;
+    const bool has_choices = control.control_type != ct_none && control.value_kind != ValueKind::floating;
+    return has_choices ? control.max_value.i - control.min_value.i : 0;
+}
 }
 
 OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& bank)
@@ -188,8 +196,7 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     if (!slot.knob.isMouseButtonDown()) // otherwise as the user has it
         slot.knob.setValue(bank.getParameters()[place]->getValue(), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
-    const bool is_choice = is_there && control.value_kind != ValueKind::floating;
-    slot.knob.last_choice = is_choice ? control.max_value.i - control.min_value.i : 0;
+    slot.knob.last_choice = last_choice_of(control);
 
     slot.display.setEnabled(is_there);
     if (is_there)

@@ -120,4 +120,10 @@ TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
         notch(-0.5f);
         EXPECT_EQ(control.value.i, last - 1);
     }
+
+    mouse.click(200, 100); // freeze of the granular effect
+    for (const char* text : {"Off", "On", "On"}) {
+        EXPECT_EQ(bank.bank.controls[8].get_display_text(), text);
+        mouse.turn_wheel(357, 292, one_notch);
+    }
 }
