@@ -244,6 +244,7 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
 {
     if (buffer.getNumChannels() < 2) return;
     const FlushDenormals flush;
+    if (starts_anew.exchange(false)) cutter.clear();
     read_tempo();
     follow_controls();
 

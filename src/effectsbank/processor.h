@@ -34,7 +34,11 @@ public:
     // ---- For the host
     void prepareToPlay(double samplerate, int block_size) override;
     void releaseResources() override {}
-    void reset() override { sounding.request_reset(); }
+    void reset() override
+    {
+        sounding.request_reset();
+        starts_anew = true;
+    }
     void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override { play(buffer, true); }
     void processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
     {
@@ -94,6 +98,7 @@ private:
     bool sound_is_behind = false;                            // the controls have changed since
 
     std::atomic<int> control_revision{0};
+    std::atomic<bool> starts_anew{false}; // nothing of the last buffer is to be heard
     BlockCutter cutter;
     EffectSlot sounding;
     PatchLoaderThread builder; // of effects. Ends before what it uses

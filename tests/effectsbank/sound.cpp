@@ -52,6 +52,18 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
     }
 }
 
+// The host's playhead jumps to a rest.
+TEST(EffectsBankSound, KeepsNothingAfterAReset)
+{
+    Bank bank(fxt_eq);
+    for (int i = 0; i < 48; ++i) bank.play(100); // up to the rest of the input
+    ASSERT_GT(std::abs(bank.left.back()), 0.01f);
+    bank.bank.reset();
+    bank.left.clear();
+    bank.play(100);
+    EXPECT_EQ(peak(bank.left), 0.f);
+}
+
 TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
 {
     for (const int length : {480, 100}) {
