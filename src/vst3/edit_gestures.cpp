@@ -11,6 +11,7 @@ tresult OvrinVst3Processor::beginEdit(ParamID id)
 {
     if (!isEditable(id)) return kResultFalse;
     if (++openGestureCounts[id] > 1) return kResultOk;
+    echoes.hold(id);
     return componentHandler ? componentHandler->beginEdit(id) : kResultFalse;
 }
 
@@ -22,6 +23,7 @@ tresult OvrinVst3Processor::endEdit(ParamID id)
         return kResultFalse;
     }
     if (--open->second > 0) return kResultOk;
+    if (echoes.isHeld(id)) echoes.letGo();
     return componentHandler ? componentHandler->endEdit(id) : kResultFalse;
 }
 

@@ -1,6 +1,7 @@
 #include "vst3/host_events.h"
 
 #include "engine/instrument.h"
+#include "vst3/host_echoes.h"
 #include "vst3/parameter_ids.h"
 
 #include <algorithm>
@@ -10,8 +11,8 @@
 
 namespace vst3
 {
-HostEvents::HostEvents(const ProcessData& data, Instrument& instrument)
-    : instrument(instrument), events(data.inputEvents), changes(data.inputParameterChanges),
+HostEvents::HostEvents(const ProcessData& data, Instrument& instrument, HostEchoes& echoes)
+    : instrument(instrument), echoes(echoes), events(data.inputEvents), changes(data.inputParameterChanges),
       length(std::max(data.numSamples, 1))
 {
 }
@@ -123,9 +124,11 @@ void HostEvents::automate(int32 limit)
     for (const bool givesMeaning : {true, false})
         for (int32 i = 0; i < count; ++i) {
             IParamValueQueue* queue = changes->getParameterData(i);
-            if (queue && !isMidiParam(queue->getParameterId()) &&
-                instrument.gives_meaning(int(queue->getParameterId())) == givesMeaning)
-                automationGoesOn |= automate(*queue, start, limit);
+            if (!queue || isMidiParam(queue->getParameterId()) || echoes.isHeld(queue->getParameterId()) ||
+                instrument.gives_meaning(int(queue->getParameterId())) != givesMeaning)
+                continue;
+            automationGoesOn |= automate(*queue, start, limit);
+            echoes.automate(queue->getParameterId());
         }
 }
 

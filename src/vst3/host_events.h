@@ -11,12 +11,14 @@ namespace vst3
 using namespace Steinberg;
 using namespace Steinberg::Vst;
 
+class HostEchoes;
+
 // The notes and parameter changes that come with one call of the host, handed to the instrument as time
 // passes: notes and controllers with the first block after them, automation with the block that it moves.
 class HostEvents
 {
 public:
-    HostEvents(const ProcessData&, Instrument&);
+    HostEvents(const ProcessData&, Instrument&, HostEchoes&);
 
     void handOver(int32 blockStart);
     void handOverRest() { handOver(length); }
@@ -31,6 +33,7 @@ private:
     int32 withinCall(int32 offset) const;
 
     Instrument& instrument;
+    HostEchoes& echoes;
     IEventList* const events;
     IParameterChanges* const changes;
     const int32 length; // samples, at least 1: calls without any bring late events

@@ -95,7 +95,7 @@ tresult PLUGIN_API OvrinVst3Processor::process(ProcessData& data)
     if (!synthesizer) return kNotInitialized;
     const FlushDenormals flush;
     synthesizer->renders_offline = data.processMode == kOffline;
-    HostEvents events(data, *synthesizer);
+    HostEvents events(data, *synthesizer, echoes);
     // Hosts deliver late events in calls that have nothing to fill.
     if (data.numOutputs > 0 && data.outputs && data.numSamples > 0) {
         updateTransport(data.processContext);

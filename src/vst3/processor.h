@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/instrument.h"
+#include "vst3/host_echoes.h"
 #include "vst3/single_component.h"
 
 #include <map>
@@ -69,7 +70,11 @@ public:
 
     // ---- For the editor's window
     void editorAttached(AttachedEditor& editor) { attachedEditors.push_back(&editor); }
-    void editorRemoved(AttachedEditor& editor) { std::erase(attachedEditors, &editor); }
+    void editorRemoved(AttachedEditor& editor)
+    {
+        std::erase(attachedEditors, &editor);
+        echoes.letGo(); // a window may close under the mouse
+    }
     float rememberedZoom = -1.f; // percent, of the last editor that was open; -1: there was none
 
     // It lives for as long as somebody has it, even if the host ends this instance under an open window.
@@ -103,6 +108,7 @@ private:
     std::shared_ptr<Instrument> synthesizer;
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
+    HostEchoes echoes;
     int32 namesPollCounter = 0;
     unsigned announcedNames = 0;
 };

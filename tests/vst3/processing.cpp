@@ -197,6 +197,26 @@ TEST_F(FrontEnd, AutomationFollowsItsLines)
     EXPECT_EQ(engine->take_notes(), "set 5 0");
 }
 
+// Hosts repeat to the sound what they hear from the window, and to the window what they tell the sound.
+TEST_F(FrontEnd, OldValuesDontComeBackOverNewerOnes)
+{
+    const auto automate = [this](ParamID id) {
+        Call call(0);
+        call.changes.add(id, 0, 0.25);
+        processor.process(call.data);
+        return engine->take_notes();
+    };
+    processor.setComponentHandler(&handler);
+    processor.beginEdit(3);
+    EXPECT_EQ(automate(3), "") << "while a control is held";
+    EXPECT_EQ(automate(4), "set 4 0.25");
+    processor.endEdit(3);
+    EXPECT_EQ(automate(3), "set 3 0.25");
+
+    for (const ParamID id : {3, 5}) processor.setParamNormalized(id, 0.5);
+    EXPECT_EQ(engine->take_notes(), "set 5 0.5") << "the other one is automated";
+}
+
 TEST_F(FrontEnd, WhatGivesOthersTheirMeaningIsAutomatedFirst)
 {
     Call call(0);
