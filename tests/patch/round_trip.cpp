@@ -267,11 +267,10 @@ TEST_P(RoundTrip, KeepsEveryField)
         EXPECT_EQ(read->scene[s].mono_voice_priority, written->scene[s].mono_voice_priority);
         EXPECT_EQ(read->hardclip_mode_scene[s], written->hardclip_mode_scene[s]);
         for (int o = 0; o < n_oscs; ++o) expect_same(read->scene[s].osc[o], written->scene[s].osc[o]);
-        for (int l = 0; l < n_lfos; ++l)
-            if (written->scene[s].lfo[l].shape.value.i == ls_mseg)
-                expect_same(read->msegs[s][l], written->msegs[s][l]);
-            else
-                expect_same(read->stepsequences[s][l], written->stepsequences[s][l]);
+        for (int l = 0; l < n_lfos; ++l) { // whatever shape plays now
+            expect_same(read->msegs[s][l], written->msegs[s][l]);
+            expect_same(read->stepsequences[s][l], written->stepsequences[s][l]);
+        }
     }
     expect_same(read->modulation_global, written->modulation_global);
     EXPECT_EQ(read->name, written->name);

@@ -102,18 +102,35 @@ void write_oscillators(const OvrinPatch& patch, TiXmlElement& oscillators)
         }
 }
 
-// Calls write(scene, lfo, element) for each LFO of a shape.
-template <class Write>
-void write_lfo_shapes(const OvrinPatch& patch, LfoShape shape, TiXmlElement& list, const char* name,
-                      const Write& write)
+TiXmlElement& add_lfo(TiXmlElement& list, const char* name, int s, int l)
+{
+    TiXmlElement& element = xml::add_child(list, name);
+    xml::set_int(element, "scene", s);
+    xml::set_int(element, "i", l);
+    return element;
+}
+
+// An LFO that plays another shape now keeps its steps and its envelope for later.
+void write_step_sequences(const OvrinPatch& patch, TiXmlElement& list)
 {
     for (int s = 0; s < n_scenes; ++s)
         for (int l = 0; l < n_lfos; ++l) {
-            if (patch.scene[s].lfo[l].shape.value.i != shape) continue;
-            TiXmlElement& element = xml::add_child(list, name);
-            xml::set_int(element, "scene", s);
-            xml::set_int(element, "i", l);
-            write(s, l, element);
+            const StepSequencerStorage& sequence = patch.stepsequences[s][l];
+            const bool plays = patch.scene[s].lfo[l].shape.value.i == ls_step_sequencer;
+            if (plays || sequence != StepSequencerStorage())
+                OvrinPatch::step_sequence_to_xml(sequence, add_lfo(list, "sequence", s, l), l < n_lfos_voice);
+        }
+}
+
+void write_msegs(const OvrinPatch& patch, TiXmlElement& list)
+{
+    for (int s = 0; s < n_scenes; ++s)
+        for (int l = 0; l < n_lfos; ++l) {
+            MSEGStorage untouched;
+            OvrinPatch::init_mseg(untouched, l);
+            const bool plays = patch.scene[s].lfo[l].shape.value.i == ls_mseg;
+            if (plays || patch.msegs[s][l] != untouched)
+                OvrinPatch::mseg_to_xml(patch.msegs[s][l], add_lfo(list, "mseg", s, l));
         }
 }
 
@@ -211,12 +228,8 @@ std::string OvrinPatch::save_xml() const
     write_parameters(*this, xml::add_child(root, "parameters"));
     write_settings(*this, xml::add_child(root, "nonparamconfig"));
     write_oscillators(*this, xml::add_child(root, "extraoscdata"));
-    write_lfo_shapes(*this, ls_step_sequencer, xml::add_child(root, "stepsequences"), "sequence",
-                     [&](int s, int l, TiXmlElement& element) {
-                         step_sequence_to_xml(stepsequences[s][l], element, l < n_lfos_voice);
-                     });
-    write_lfo_shapes(*this, ls_mseg, xml::add_child(root, "msegs"), "mseg",
-                     [&](int s, int l, TiXmlElement& element) { mseg_to_xml(msegs[s][l], element); });
+    write_step_sequences(*this, xml::add_child(root, "stepsequences"));
+    write_msegs(*this, xml::add_child(root, "msegs"));
     write_controllers(*this, root);
     TiXmlElement& compatibility = xml::add_child(root, "compatability");
     add_value(compatibility, "correctlyTunedCombFilter", correctly_tuned_comb_filter);
