@@ -198,6 +198,18 @@ TEST(Twist, StrikesSoundWithTheNoteHoweverLowItIs)
     }
 }
 
+TEST(Twist, GatesStayCalmWhenModulationGoesBeyondTheirControls)
+{
+    for (const auto& [response, decay] : {std::pair{-1.f, 0.2f}, {2.f, 0.2f}, {0.5f, -1.f}}) {
+        OscillatorPlayer player(
+            {"FM", ot_twist, {{engine, 2}, {lpg_response, response}, {lpg_decay, decay}}});
+        player.slot.p[lpg_response].deactivated = false;
+        play(player, 60.f, player.rate, 0.5);
+        for (const float x : player.left) ASSERT_LT(std::fabs(x), 0.7f) << response << ", " << decay;
+        EXPECT_NEAR(player.left.back(), 0.f, 0.001f) << response << ", " << decay;
+    }
+}
+
 // Their first cycle is over in a moment, at another pitch, which mustn't be heard.
 TEST(Twist, LowNotesOfWavesBeginNoLouderThanTheyGoOn)
 {

@@ -40,14 +40,16 @@ float TwistOscillator::engine_note(float pitch) const
 
 void TwistOscillator::follow_controls()
 {
+    // Modulation goes beyond the ends of controls, where the gate would howl.
+    const auto from_unipolar = [this](int index) { return limit_range(value(index), 0.f, 1.f); };
     const auto from_bipolar = [this](int index) { return limit_range(0.5f * value(index) + 0.5f, 0.f, 1.f); };
     patch.engine = int_value(p_engine);
     harmonics.new_value(from_bipolar(p_harmonics));
     timbre.new_value(from_bipolar(p_timbre));
     morph.new_value(from_bipolar(p_morph));
     aux_mix.new_value(from_bipolar(p_aux_mix));
-    lpg_response.new_value(value(p_lpg_response));
-    lpg_decay.new_value(value(p_lpg_decay));
+    lpg_response.new_value(from_unipolar(p_lpg_response));
+    lpg_decay.new_value(from_unipolar(p_lpg_decay));
 }
 
 // Once there, the gate stays until the end of the note: what it holds back would burst out.
