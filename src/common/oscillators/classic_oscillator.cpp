@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 namespace
 {
@@ -77,18 +76,24 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     const float samples = samples_per_cycle(pitch);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
+    const float slope_before = all_slopes();
     take_all_steps(clock, steps);
 
     // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
     // a trace of its modulator, which belongs to its sound.
-    f4 slopes = f4::zero();
-    for (int i = 0; i < unison.voices; i += 4) slopes += voices[i / 4].slope;
     const float fall = unison.attenuation / samples;
-    if (fall != last_fall) delay_pitch(steps, sum(slopes), fall - last_fall);
+    delay_pitch(steps, slope_before * (fall - last_fall));
     last_fall = fall;
     if (slopes_change) delay_slopes(steps, fall);
     const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
-    finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * sum(slopes));
+    finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * all_slopes());
+}
+
+float ClassicOscillator::all_slopes() const
+{
+    f4 slopes = f4::zero();
+    for (int i = 0; i < unison.voices; i += 4) slopes += voices[i / 4].slope;
+    return sum(slopes);
 }
 
 void ClassicOscillator::DueTimes::pass(double block, f4 put_off)
@@ -182,13 +187,13 @@ void ClassicOscillator::change_slopes(f4 samples, f4 changes)
 
 // Impulses reach their middle late, and until then the wave falls as in the last block. Else it would end far
 // beside its middle when the pitch of a synced, steep one leaps.
-void ClassicOscillator::delay_pitch(StepBuffer& steps, float slope, float more_fall)
+void ClassicOscillator::delay_pitch(StepBuffer& steps, float too_much)
 {
-    slope -= std::accumulate(std::begin(slope_changes), std::end(slope_changes), 0.f);
-    for (int i = 0; i < Impulse::length / 2; ++i) {
-        slope += slope_changes[i];
-        steps.left[i] += slope * more_fall;
-        if (steps.stereo) steps.right[i] += slope * more_fall;
+    static_assert(Impulse::length / 2 == 6);
+    const f4 first[] = {too_much, f4(too_much, too_much, 0.f, 0.f)};
+    for (int i = 0; i < 8; i += 4) {
+        (f4::load(steps.left + i) + first[i / 4]).store(steps.left + i);
+        if (steps.stereo) (f4::load(steps.right + i) + first[i / 4]).store(steps.right + i);
     }
 }
 

@@ -47,7 +47,8 @@ private:
     void take_all_steps(NoteClock&, StepBuffer&);
     void take_steps(int first_voice, const Wave&, NoteClock&, CollectedSteps&);
     void change_slopes(f4 samples, f4 changes);
-    void delay_pitch(StepBuffer&, float slope, float more_fall);
+    float all_slopes() const;
+    void delay_pitch(StepBuffer&, float too_much);
     void delay_slopes(StepBuffer&, float fall);
 
     FourVoices voices[max_voices / 4];
