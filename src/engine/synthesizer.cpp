@@ -141,9 +141,8 @@ void OvrinSynthesizer::read_tempo()
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
-void OvrinSynthesizer::stop_scene(int scene)
+void OvrinSynthesizer::leave_scene(int scene)
 {
-    scene_release_forced[scene] = true;
     scene_release_pending[scene] = true;
 }
 

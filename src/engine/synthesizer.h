@@ -55,7 +55,7 @@ public:
     void set_processing(bool active) override;
     void update_tempo() override;
     void all_notes_off() override;
-    void stop_scene(int scene); // ends its notes with the next block
+    void leave_scene(int scene); // ends its notes with the next block, unless both scenes play
     bool is_halted() const { return halted || patch_change.is_silent(); } // while a patch is replaced
 
     // ---- Notes (notes.cpp)

@@ -90,17 +90,19 @@ TEST(Editor, IsAskedAndNobodyWaits)
     EXPECT_TRUE(player.folder.messages.empty()) << "all went to the editor";
 }
 
-TEST(Editor, StopsAScene)
+// A held chord goes on while the user looks at the other scene of a layered sound.
+TEST(Editor, LeavesASceneThatOnlyPlayedAlone)
 {
-    Player player;
-    player.set(player.patch.scenemode, sm_dual);
-    player.synth.play_note(0, 60, 100, 0.f);
-    player.play(0.05f);
-    player.synth.stop_scene(0);
-    player.play(0.01f); // it fades out
-    player.play(0.05f);
-    EXPECT_EQ(player.synth.editor.voice_count, 1);
-    EXPECT_LT(player.level(player.scene_heard[0]), 0.1f * player.level(player.scene_heard[1]));
+    for (const auto& [mode, voices_left] : {std::pair(sm_single, 0), {sm_dual, 2}}) {
+        Player player;
+        player.set(player.patch.scenemode, mode);
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.play(0.05f);
+        player.set(player.patch.scene_active, 1);
+        player.synth.leave_scene(0);
+        player.play(0.06f); // it fades out
+        EXPECT_EQ(player.synth.editor.voice_count, voices_left);
+    }
 }
 
 TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)

@@ -65,7 +65,7 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     if (id >= n_total_params) return; // a macro
 
     const Parameter& parameter = parameterAt(id);
-    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) synth.stop_scene(scene());
+    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) synth.leave_scene(scene());
     auto* control = controls->controlOf(id);
     if (auto* slider = dynamic_cast<COvrinSlider*>(control); slider && slider->isBeingEdited())
         slider->showSnappedValue(parameter.get_value_normalized());
