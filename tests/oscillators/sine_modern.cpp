@@ -126,6 +126,17 @@ TEST(SineOscillator, Cuts)
         }
 }
 
+TEST(SineOscillator, HasNoThumpWhenTheLowCutFalls)
+{
+    OscillatorPlayer player(ot_sine);
+    player.slot.p[low_cut].deactivated = false;
+    player.set(low_cut, 50.f);
+    player.play(45.f, 100);
+    player.set(low_cut, -60.f);
+    player.play(45.f, 200);
+    for (const float x : player.left) ASSERT_LT(std::fabs(x), 1.5f);
+}
+
 // With sync the tone starts anew with every second cycle of the note: only multiples of half its frequency.
 TEST(ModernOscillator, SyncsToTheNote)
 {

@@ -2,6 +2,7 @@
 
 #include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
+#include "common/oscillators/moving_highpass.h"
 #include "common/parameters/parameter.h"
 
 class OvrinStorage;
@@ -17,14 +18,15 @@ public:
                  const Parameter& high_cut, float* left, float* right);
 
 private:
-    struct Filter
+    template <class Filter> struct Cut
     {
-        BiquadFilter biquad;
-        double omega = -1.;            // that its coefficients are for
+        Filter filter;
+        double omega = -1.;            // that it is set to
         BlockLinearInterpolator share; // fades it in and out when it is switched
 
+        void set(double omega);
         void process(float* left, float* right);
-        void fade(float* left, float* right);
     };
-    Filter low, high;
+    Cut<MovingHighpass> low;
+    Cut<BiquadFilter> high;
 };

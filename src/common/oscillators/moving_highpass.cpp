@@ -1,5 +1,6 @@
 #include "common/oscillators/moving_highpass.h"
 
+#include <algorithm>
 #include <cmath>
 
 void MovingHighpass::reset()
@@ -9,7 +10,7 @@ void MovingHighpass::reset()
 
 void MovingHighpass::set_cutoff(double omega)
 {
-    slope.new_value(std::tan(0.5 * omega));
+    slope.new_value(std::tan(0.5 * std::min(omega, 3.))); // it has no end at half the rate
 }
 
 // Of two trapezoidal integrators, solved for the treble that is left over, and for what they store next: so

@@ -10,7 +10,7 @@ class MovingHighpass
 public:
     void reset();                                         // as constructed: the next cutoff holds at once
     void set_cutoff(double omega);                        // 2 pi f / rate of the samples; glides
-    void process(float* first, float* second, int count); // in place
+    void process(float* first, float* second, int count); // in place; both may be the same
 
 private:
     struct Coefficients;
