@@ -4,6 +4,7 @@
 #include "common/storage/storage.h"
 #include "gui/controls/editor_services.h"
 #include "gui/controls/step_edits.h"
+#include "gui/window/device_pixels.h"
 #include "gui/window/menu.h"
 
 #include <algorithm>
@@ -78,8 +79,8 @@ void AliasAdditive::paint(juce::Graphics& g)
         g.fillRect(left_of(i), std::min(middle, end), left_of(i + 1) - left_of(i), std::fabs(middle - end));
     }
     g.setColour(skin->getColor("osc.line.bounds"));
-    for (int i = 1; i < harmonics; ++i) g.fillRect(left_of(i), 0.f, 1.f, height);
-    g.fillRect(0.f, on_whole_pixel(g, {0.f, middle - 0.5f}).y, all.getWidth(), 1.f);
+    for (int i = 1; i < harmonics; ++i) g.fillRect(on_whole_pixels(g, {left_of(i), 0.f, 1.f, height}));
+    g.fillRect(on_whole_pixels(g, {0.f, middle - 0.5f, all.getWidth(), 1.f}));
     g.setColour(skin->getColor("osc.line.center"));
     g.drawRect(all, 1.f);
 }

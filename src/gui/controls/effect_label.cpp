@@ -1,5 +1,6 @@
 #include "gui/controls/effect_label.h"
 
+#include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 
 CEffectLabel::CEffectLabel(const std::string& text) : text(drawable_text(text))
@@ -11,7 +12,7 @@ void CEffectLabel::paint(juce::Graphics& g)
 {
     if (!skin) return;
     g.setColour(skin->getColor("effect.label.separator"));
-    g.fillRect(getLocalBounds().removeFromBottom(2));
+    g.fillRect(on_whole_pixels(g, getLocalBounds().removeFromBottom(2).toFloat()));
     g.setColour(skin->getColor("effect.label.text"));
     g.setFont(mainLabelFont());
     g.drawText(text, getLocalBounds(), juce::Justification::centredLeft, false);

@@ -1,5 +1,6 @@
 #include "gui/controls/lfo_display_chart.h"
 
+#include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 
 #include <cmath>
@@ -65,8 +66,7 @@ void LfoChart::set_colour(juce::Graphics& g, const char* name) const
 void LfoChart::line(juce::Graphics& g, float x1, float y1, float x2, float y2, float width) const
 {
     const auto area = juce::Rectangle(juce::Point(x1, y1), juce::Point(x2, y2)).transformedBy(place);
-    const auto sharp = area.expanded(x1 == x2 ? width / 2.f : 0.f, y1 == y2 ? width / 2.f : 0.f);
-    g.fillRect(sharp.withPosition(on_whole_pixel(g, sharp.getPosition())));
+    g.fillRect(on_whole_pixels(g, area.expanded(x1 == x2 ? width / 2.f : 0.f, y1 == y2 ? width / 2.f : 0.f)));
 }
 
 // Nothing where the chart ends before the text does.

@@ -6,6 +6,7 @@
 #include "gui/controls/editor_services.h"
 #include "gui/controls/oscillator_display_wave.h"
 #include "gui/controls/wavetable_menu.h"
+#include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 #include "gui/window/menu.h"
 
@@ -151,7 +152,7 @@ void COscillatorDisplay::draw_grid(juce::Graphics& g) const
     const auto place = chart_place(getLocalBounds(), osc.plays_wavetable());
     const auto line = [&](float y) {
         const float top = juce::Point(0.f, y).transformedBy(place).y - 0.5f;
-        g.fillRect(0.f, on_whole_pixel(g, {0.f, top}).y, float(getWidth()), 1.f);
+        g.fillRect(on_whole_pixels(g, {0.f, top, float(getWidth()), 1.f}));
     };
     g.setColour(colour("osc.line.center"));
     line(50.f);

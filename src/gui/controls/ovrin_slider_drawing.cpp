@@ -1,5 +1,6 @@
 #include "common/base/numbers.h"
 #include "gui/controls/ovrin_slider.h"
+#include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "gui/skin/scalable_bitmap.h"
 
 #include "gui/skin/artwork.h"
+#include "gui/window/device_pixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,18 +13,6 @@ constexpr int steps = 8;            // that a frame can stand at within a device
 constexpr int largest_frame = 8192; // device pixels; what is larger isn't kept
 constexpr std::size_t most_frames = 256;
 
-// Where a graphics context draws to, which JUCE keeps to itself.
-struct Device : juce::LowLevelGraphicsSoftwareRenderer
-{
-    using State = juce::RenderingHelpers::SoftwareRendererSavedState;
-
-    static State* state(juce::LowLevelGraphicsContext& context)
-    {
-        auto* renderer = dynamic_cast<LowLevelGraphicsSoftwareRenderer*>(&context);
-        return renderer ? (renderer->*&Device::stack).operator->() : nullptr;
-    }
-};
-
 void draw_quiet_mark(juce::Graphics& g, juce::Rectangle<float> place)
 {
     g.setColour(juce::Colours::grey.withAlpha(0.5f));
@@ -32,15 +21,6 @@ void draw_quiet_mark(juce::Graphics& g, juce::Rectangle<float> place)
     g.drawLine({middle.getTopLeft(), middle.getBottomRight()}, 1.f);
     g.drawLine({middle.getBottomLeft(), middle.getTopRight()}, 1.f);
 }
-}
-
-juce::Point<float> on_whole_pixel(const juce::Graphics& g, juce::Point<float> place)
-{
-    const auto* device = Device::state(g.getInternalContext());
-    if (!device) return place;
-    const auto to_pixels = device->transform.getTransform();
-    const auto pixel = place.transformedBy(to_pixels);
-    return juce::Point(std::round(pixel.x), std::round(pixel.y)).transformedBy(to_pixels.inverted());
 }
 
 CScalableBitmap::CScalableBitmap(int id) : id(id) {}
@@ -57,7 +37,7 @@ void CScalableBitmap::draw(juce::Graphics& g, juce::Rectangle<float> place, juce
 {
     const juce::Graphics::ScopedSaveState restore_afterwards(g);
     g.setOpacity(alpha); // before anything else: the state is saved when something changes it
-    auto* device = Device::state(g.getInternalContext());
+    auto* device = device_state(g.getInternalContext());
     const auto transform = device ? device->transform.getTransform() : juce::AffineTransform();
     const float scale = transform.mat00;
     const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat11 == scale;

@@ -6,9 +6,6 @@
 #include <string>
 #include <tuple>
 
-// The nearest corner of a pixel on the screen or image that is drawn to. What begins between two blurs.
-juce::Point<float> on_whole_pixel(const juce::Graphics&, juce::Point<float>);
-
 // An image of the editor, sharp at every zoom. Most are sheets that hold the frames of a control side by
 // side.
 class CScalableBitmap

@@ -1,5 +1,6 @@
 #include "gui/window/menu_panel.h"
 
+#include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 
 #include <algorithm>
@@ -56,7 +57,8 @@ void draw_row(juce::Graphics& graphics, const Menu& entry, juce::Rectangle<int> 
 {
     if (entry.separator) {
         graphics.setColour(line);
-        graphics.fillRect(row.reduced(6, 0).withHeight(1).translated(0, 3));
+        graphics.fillRect(
+            on_whole_pixels(graphics, row.reduced(6, 0).withHeight(1).translated(0, 3).toFloat()));
         return;
     }
     const auto area = row.toFloat();
@@ -198,7 +200,9 @@ void MenuPanel::paint(juce::Graphics& graphics)
             draw_row(graphics, entry(row), bounds, row == highlighted_row);
     graphics.setColour(line);
     for (std::size_t column = 0; column + 1 < column_edges.size(); ++column)
-        graphics.fillRect(column_edges[column], edge, column_gap, getHeight() - 2 * edge);
+        graphics.fillRect(on_whole_pixels(
+            graphics,
+            juce::Rectangle(column_edges[column], edge, column_gap, getHeight() - 2 * edge).toFloat()));
 
     const auto inside = getLocalBounds().reduced(1);
     if (scrolled > 0) draw_scroll_mark(graphics, inside.withHeight(edge + 8), true);

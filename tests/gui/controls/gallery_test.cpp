@@ -146,6 +146,21 @@ TEST_F(Gallery, SlidersAreSharpWhereverTheyStand)
         }
 }
 
+TEST_F(Gallery, LinesUnderEffectGroupsAreEquallyThick)
+{
+    auto& label = hang(add<CEffectLabel>("Delay"), 10, 10, 128, 12);
+    const auto line = look.skin->getColor("effect.label.separator");
+    for (const auto& [zoom, thickness] : {std::pair{1.f, 2}, {1.25f, 3}, {1.5f, 3}, {1.75f, 4}})
+        for (const int y : {10, 11, 12, 13}) {
+            label.setTopLeftPosition(10, y);
+            const auto picture = picture_of(*this, zoom);
+            int height = 0;
+            for (int row = 0; row < int(40 * zoom); ++row)
+                height += picture.getPixelAt(int(120 * zoom), row) == line;
+            EXPECT_EQ(height, thickness) << zoom << " " << y;
+        }
+}
+
 TEST_F(Gallery, ModulationSourcesShowEachOfTheirStates)
 {
     using Button = CModulationSourceButton;
