@@ -8,8 +8,8 @@
 
 void NimbusProcessor::restart()
 {
+    end_tails(); // the first time, it takes their memory: no block has the time for that
     if (now.is_frozen) {
-        end_tails();
         out_left = out_right = 0.f;
         has_jumped = true;
     }
