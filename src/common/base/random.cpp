@@ -4,9 +4,19 @@ static std::atomic<std::uint32_t> rand15_state{1};
 
 int rand15()
 {
-    const std::uint32_t next = rand15_state.load(std::memory_order_relaxed) * 214013u + 2531011u;
-    rand15_state.store(next, std::memory_order_relaxed);
-    return int(next >> 16 & 0x7fff);
+    int number;
+    rand15(&number, 1);
+    return number;
+}
+
+void rand15(int* out, int count)
+{
+    std::uint32_t state = rand15_state.load(std::memory_order_relaxed);
+    for (int i = 0; i < count; ++i) {
+        state = state * 214013u + 2531011u;
+        out[i] = int(state >> 16 & 0x7fff);
+    }
+    rand15_state.store(state, std::memory_order_relaxed);
 }
 
 void seed_rand15(std::uint32_t seed)

@@ -6,6 +6,7 @@
 // A whole number from 0 to 32767 from one process-wide source. Any thread may draw: two that draw at the
 // same moment may get the same number, which nobody hears, and neither ever waits.
 int rand15();
+void rand15(int* out, int count);     // faster than one by one
 void seed_rand15(std::uint32_t seed); // for renders and tests that must repeat
 
 // Minimal-standard generator (multiplier 48271, modulus 2^31 - 1).

@@ -17,10 +17,10 @@ float correlated_noise_step_fn(float& out_stage, float& first_stage, float colou
     return out_stage / std::sqrt(1.f - b);
 }
 
-// One step of the slow random walk that drifts an oscillator's pitch.
-inline float drift_noise_step(float& walk)
+// One step of the slow random walk that drifts an oscillator's pitch, by a number of 15 bits.
+inline float drift_noise_step(float& walk, int chance)
 {
-    walk = walk * 0.99999f + (2.f * float(rand15()) / 32767.f - 1.f) * 0.00001f;
+    walk = walk * 0.99999f + (float(chance) * (2.f / 32767.f) - 1.f) * 0.00001f;
     return walk * 316.22776602f; // 1 / sqrt (0.00001)
 }
 
@@ -35,5 +35,6 @@ struct DriftNoise
         last = 0.f;
         state = anywhere ? float(rand15()) / 32767.f * 0.0005f : 0.f;
     }
-    float step() { return last = drift_noise_step(state); }
+    float step() { return step(rand15()); }
+    float step(int chance) { return last = drift_noise_step(state, chance); }
 };

@@ -141,8 +141,10 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
         const f4 place = unison.detune_offset + unison.detune_bias * (float(i) + f4(0.f, 1.f, 2.f, 3.f));
         (spread * place).store(detuning + i);
     }
-    if (drift != 0.f)
-        for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step();
+    if (drift == 0.f) return;
+    int chances[max_voices];
+    rand15(chances, unison.voices);
+    for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step(chances[i]);
 }
 
 float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, float shortest) const

@@ -48,7 +48,7 @@ void ClassicOscillator::start_note(const NoteStart& start)
     }
     aim_lags();
     std::ranges::fill(slope_changes, 0.f);
-    slopes_change = false;
+    last_slope_change = -1;
 
     for (int first = 0; first < unison.voices; first += 4) {
         double due[4];
@@ -84,7 +84,7 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     const float fall = unison.attenuation / samples;
     delay_pitch(steps, slope_before * (fall - last_fall));
     last_fall = fall;
-    if (slopes_change) delay_slopes(steps, fall);
+    if (last_slope_change >= 0) delay_slopes(steps, fall);
     const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
     finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * all_slopes());
 }
@@ -179,10 +179,15 @@ void ClassicOscillator::take_steps(int first, const Wave& wave, NoteClock& clock
 void ClassicOscillator::change_slopes(f4 samples, f4 changes)
 {
     if (!any(abs(changes) > f4::zero())) return; // most voices go on as they were
-    std::int32_t first[4];
-    to_int_truncated(samples).store_unaligned(first);
-    for (int i = 0; i < 4; ++i) slope_changes[first[i] + Impulse::length / 2] += lane(changes, i);
-    slopes_change = true;
+    std::int32_t sample[4];
+    alignas(16) float change[4];
+    to_int_truncated(samples).store_unaligned(sample);
+    changes.store(change);
+    for (int i = 0; i < 4; ++i) {
+        const int place = sample[i] + Impulse::length / 2;
+        slope_changes[place] += change[i];
+        last_slope_change = std::max(last_slope_change, place);
+    }
 }
 
 // Impulses reach their middle late, and until then the wave falls as in the last block. Else it would end far
@@ -201,9 +206,9 @@ void ClassicOscillator::delay_pitch(StepBuffer& steps, float too_much)
 void ClassicOscillator::delay_slopes(StepBuffer& steps, float fall)
 {
     f4 all = f4::zero();
-    for (int i = 0; i < StepBuffer::length; i += 4) all += f4::load(slope_changes + i);
+    for (int i = 0; i <= last_slope_change; i += 4) all += f4::load(slope_changes + i);
     f4 to_come = sum(all);
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
+    for (int i = 0; i <= std::min(last_slope_change, BLOCK_SIZE_OVERSAMPLED - 1); i += 4) {
         const f4 still = to_come - running_sum(f4::load(slope_changes + i));
         (f4::load(steps.left + i) + fall * still).store(steps.left + i);
         if (steps.stereo) (f4::load(steps.right + i) + fall * still).store(steps.right + i);
@@ -211,6 +216,5 @@ void ClassicOscillator::delay_slopes(StepBuffer& steps, float fall)
     }
     std::copy_n(slope_changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, slope_changes);
     std::fill_n(slope_changes + Impulse::length, BLOCK_SIZE_OVERSAMPLED, 0.f);
-    slopes_change = std::any_of(slope_changes, slope_changes + Impulse::length,
-                                [](float change) { return change != 0.f; });
+    last_slope_change -= BLOCK_SIZE_OVERSAMPLED;
 }

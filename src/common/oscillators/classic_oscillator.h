@@ -53,7 +53,7 @@ private:
 
     FourVoices voices[max_voices / 4];
     alignas(16) float slope_changes[StepBuffer::length] = {}; // where they happen in this block
-    bool slopes_change = false;                               // at all
+    int last_slope_change = -1;                               // its place; below 0: none
     float last_fall = 0.f; // for each sample of the last block, where the slope is 1
     float pitch = 0.f;
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block

@@ -19,6 +19,8 @@ NoteClock::NoteClock(float samples_per_cycle, const float* fm_source, float fm_d
 float NoteClock::modulated_sample_at(float time)
 {
     if (time < start[latest]) latest = 0;
+    // In strides first, as the next time may be anywhere.
+    while (latest + 8 < BLOCK_SIZE_OVERSAMPLED && time >= start[latest + 8]) latest += 8;
     while (latest + 1 < BLOCK_SIZE_OVERSAMPLED && time >= start[latest + 1]) ++latest;
     return float(latest) + (time - start[latest]) / (start[latest + 1] - start[latest]);
 }

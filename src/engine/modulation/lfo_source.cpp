@@ -30,6 +30,7 @@ float cubic(const float (&y)[4], float x)
 // What "deform" does to a wave x of -1 to 1, in three ways.
 float deform_wave(float x, float deform, int type)
 {
+    if (deform == 0.f) return x;
     constexpr float swing = 4.5f / two_pi;
     switch (type) {
     case 1: {
