@@ -38,7 +38,7 @@ void OvrinSynthesizer::process()
         for (float* channel : output) clear_block(channel, BLOCK_QUADS);
         for (auto& scene : sceneout)
             for (float* channel : scene) clear_block(channel, BLOCK_QUADS);
-        soften_cut(true);
+        cut_fade.process(*this, true);
         return;
     }
     catch_up();
@@ -75,24 +75,7 @@ void OvrinSynthesizer::process()
         add_block(sceneout[0][channel], sceneout[1][channel], output[channel], BLOCK_QUADS);
     run_sends_and_globals(active);
     finish_output();
-    soften_cut(false);
-}
-
-// Everything may end from one block to the next. What the host gets fades out even then.
-void OvrinSynthesizer::soften_cut(bool is_silent)
-{
-    const Ending ending = last_ending == Ending::none ? Ending::none : last_ending.exchange(Ending::none);
-    const bool is_cut = ending == Ending::just_now || (is_silent && !was_silent);
-    was_silent = is_silent;
-
-    const auto soften = [&](StepFade& fade, float* left, float* right) {
-        if (ending == Ending::long_ago) fade.reset();
-        if (is_cut) fade.expect();
-        fade.process(left, right, BLOCK_SIZE);
-    };
-    soften(output_fade, output[0], output[1]);
-    for (int scene = 0; scene < n_scenes; ++scene)
-        soften(scene_fade[scene], sceneout[scene][0], sceneout[scene][1]);
+    cut_fade.process(*this, false);
 }
 
 void OvrinSynthesizer::take_input()

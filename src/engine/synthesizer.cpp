@@ -165,5 +165,5 @@ void OvrinSynthesizer::stop_all_sound()
     halfband_input.reset();
     effects.reset_all();
     for (ParameterGlide& glide : glides) glide.id = -1;
-    last_ending = audio_processing_active ? Ending::just_now : Ending::long_ago;
+    audio_processing_active ? cut_fade.cut() : cut_fade.begin_anew();
 }

@@ -3,9 +3,9 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
-#include "common/dsp/step_fade.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
+#include "engine/cut_fade.h"
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
 #include "engine/instrument.h"
@@ -136,7 +136,6 @@ private:
     void run_sends_and_globals(const bool (&active)[n_scenes]);
     void finish_output();
     void clip_scene(int scene, int quads);
-    void soften_cut(bool is_silent);
 
     // control.cpp
     PlayingScenes playing_scenes() const;
@@ -258,15 +257,7 @@ private:
     BlockLinearInterpolator fx_return_level[2], send_level[2][n_scenes];
     alignas(16) float send_bus[2][2][BLOCK_SIZE];
 
-    enum class Ending // of all sound, when the next block comes
-    {
-        none,
-        just_now,
-        long_ago
-    };
-    std::atomic<Ending> last_ending{Ending::none};
-    StepFade output_fade, scene_fade[n_scenes];
-    bool was_silent = true;
+    CutFade cut_fade;
 
     // Requests to the control step, from any thread
     std::atomic<bool> scene_release_pending[n_scenes] = {true, true};

@@ -112,8 +112,8 @@ void OvrinVoice::modulate_local_values()
     for (const ModulationRouting& routing : scene.modulation_voice)
         if (const ModulationSource* source = modsources[routing.source_id])
             local_values[routing.destination_id].f += routing.depth * source->get_output();
-    if (!note.mpe) return;
-    // Pressure belongs to the channel of each note then.
+    if (!note.mpe || plays_main_channel()) return;
+    // Each note adds the pressure of its own channel then.
     for (const ModulationRouting& routing : scene.modulation_scene)
         if (routing.source_id == ms_aftertouch)
             local_values[routing.destination_id].f += routing.depth * pressure.get_output();
@@ -163,7 +163,8 @@ void OvrinVoice::update_output_gains()
     const int configuration = local_int(scene.fb_config);
     const float level = std::max(local(scene.volume), 0.f);
     float amplitude = 0.5f * level * level * level;
-    float pan = limit_range(local(scene.pan) + note.voice_channel->pan + note.main_channel->pan, -1.f, 1.f);
+    const float channel_pan = note.voice_channel->pan + (plays_main_channel() ? 0.f : note.main_channel->pan);
+    float pan = limit_range(local(scene.pan) + channel_pan, -1.f, 1.f);
     const auto left = [](float x) { return 1.f - 0.75f * x - 0.25f * x * x; };
 
     if (configuration == fc_wide || configuration == fc_stereo) {

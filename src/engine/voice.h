@@ -96,6 +96,8 @@ private:
     int local_int(const Parameter& parameter) const { return local_values[parameter.scene_index].i; }
     bool local_on(const Parameter& parameter) const { return is_on(local_values[parameter.scene_index]); }
 
+    bool plays_main_channel() const { return note.voice_channel == note.main_channel; }
+
     // voice.cpp: the control rate
     void connect_sources();
     void update_control_data();

@@ -268,6 +268,31 @@ TEST(Notes, OfAllChannelsShareAMonophonicScene)
     EXPECT_NEAR(player.key_now(), 64.f, 0.01f);
 }
 
+TEST(Notes, HearTheMainChannelOnce)
+{
+    const auto balance_on = [](int channel) {
+        Player player;
+        player.set(player.patch.scene[0].fb_config, fc_serial1);
+        player.synth.modulation.set_modulation_depth01(player.patch.scene[0].pitch.id, ms_aftertouch, 0.6f);
+        for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}, {10, 96}})
+            player.synth.channel_controller(0, controller, value);
+        player.synth.channel_aftertouch(0, 127);
+        player.synth.play_note(channel, 60, 100, 0.f);
+        const float key = player.key_now();
+        float sides[2] = {};
+        for (int side = 0; side < 2; ++side)
+            sides[side] =
+                Player::level({std::begin(player.synth.output[side]), std::end(player.synth.output[side])});
+        return std::pair{key, sides[0] / sides[1]};
+    };
+    const auto [main_key, main_balance] = balance_on(0);
+    const auto [other_key, other_balance] = balance_on(3);
+    EXPECT_GT(main_key, 60.5f);
+    EXPECT_NEAR(main_key, other_key, 0.01f);
+    EXPECT_LT(main_balance, 0.9f);
+    EXPECT_NEAR(main_balance, other_balance, 0.01f);
+}
+
 // ---- What else a player notices
 
 TEST(Notes, AKeyThatIsStruckAgainDoesNotHoldItsOldNotes)
