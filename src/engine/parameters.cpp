@@ -168,6 +168,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         };
         remembered(old) = subtype.value.i;
         subtype.value.i = remembered(parameter.value.i);
+        if (!external && subtype.value.i != remembered(old)) editor.values_replaced = true;
         editor.refresh_editor = true;
         break;
     }
@@ -186,7 +187,10 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
             scene_release_pending[s] = true;
         }
         break;
-    case ct_toggle_filter2_offset:
+    case ct_toggle_filter2_offset: // changes the cutoff, too
+        if (!external && changed) editor.values_replaced = true;
+        rebuild = true;
+        break;
     case ct_toggle_link_resonance:
         rebuild = true;
         break;

@@ -118,4 +118,9 @@ TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
     EXPECT_FALSE(is_told_after([] {}));
     EXPECT_TRUE(is_told_after([&] { player.synth.effects[0].request({.type = fxt_delay, .controls = {}}); }));
     EXPECT_TRUE(is_told_after([&] { player.patch.scene[0].osc[0].pending_type = ot_string; }));
+
+    // The second filter's cutoff becomes an offset, and the other way.
+    const int id = player.patch.scene[0].f2_cf_is_offset.id;
+    EXPECT_TRUE(is_told_after([&] { player.synth.set_parameter(id, 1.f, false, false); }));
+    EXPECT_FALSE(is_told_after([&] { player.synth.set_parameter(id, 1.f, false, false); }));
 }
