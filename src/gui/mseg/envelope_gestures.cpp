@@ -82,6 +82,20 @@ void drag_loop_marker(MSEGStorage& ms, bool is_end, float time)
     if (!is_end && start != ms.loopStart) MSEGModel::set_loop_start(ms, start);
 }
 
+// In the cycle of an LFO, the last segment takes the room that others leave.
+template <class Edit> void keep_cycle_full(MSEGStorage& ms, Edit edit)
+{
+    const auto length = [&] {
+        float sum = 0.f;
+        for (int i = 0; i < ms.n_activeSegments; ++i) sum += ms.segments[std::size_t(i)].duration;
+        return sum;
+    };
+    const float before = length();
+    edit();
+    if (ms.editMode == MSEGModel::edit_lfo && ms.n_activeSegments > 0)
+        ms.segments[std::size_t(ms.n_activeSegments - 1)].duration += std::max(0.f, before - length());
+}
+
 float usable_step(float stored) // patches may hold anything
 {
     return std::isfinite(stored) && stored > 0.f ? stored : 0.f;
@@ -141,6 +155,11 @@ void draw_value(MSEGStorage& ms, float time, float value, float snap)
         snapped_value(value, snap);
 }
 
+void delete_segment(MSEGStorage& ms, int segment)
+{
+    if (ms.n_activeSegments > 1) keep_cycle_full(ms, [&] { MSEGModel::remove_segment(ms, segment); });
+}
+
 void double_click(MSEGStorage& ms, std::optional<EnvelopeHandle> handle, float time, float value,
                   bool deletes)
 {
@@ -150,15 +169,16 @@ void double_click(MSEGStorage& ms, std::optional<EnvelopeHandle> handle, float t
         const float start = ms.segment_start_time[segment], end = ms.segment_end_time[segment];
         if (handle->kind == EnvelopeHandle::control_point)
             MSEGModel::reset_control_point_at(ms, 0.5f * (start + end));
-        else if (!deletes)
-            MSEGModel::unsplit_segment_at(ms, handle->index < count ? start : end, false);
-        else if (count > 1)
-            MSEGModel::remove_segment(ms, int(segment));
+        else if (deletes)
+            delete_segment(ms, int(segment));
+        else
+            keep_cycle_full(
+                ms, [&] { MSEGModel::unsplit_segment_at(ms, handle->index < count ? start : end, false); });
     }
     else if (time >= ms.total_duration)
         MSEGModel::extend_to(ms, time, value);
     else if (deletes)
-        MSEGModel::delete_segment_at(ms, time);
+        delete_segment(ms, segment_under(ms, time));
     else
         MSEGModel::split_segment_at(ms, time, value);
 }

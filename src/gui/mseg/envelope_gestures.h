@@ -38,6 +38,8 @@ void drag_handle(MSEGStorage&, EnvelopeHandle, const HandleMovement&);
 // The node near that time gets the value.
 void draw_value(MSEGStorage&, float time, float value, float snap);
 
+void delete_segment(MSEGStorage&, int segment); // but the only one
+
 // A double click on no handle adds a node, one on a node takes it away, one on a control point brings it back
 // to the middle. Nodes and segments can be deleted with what they last.
 void double_click(MSEGStorage&, std::optional<EnvelopeHandle>, float time, float value, bool deletes);

@@ -74,9 +74,7 @@ void MSEGCanvas::add_actions(Menu& menu, int segment, float time, float value)
     };
 
     add("Split", [=](MSEGStorage& ms) { MSEGModel::split_segment_at(ms, time, value); });
-    add("Delete", [=](MSEGStorage& ms) {
-        if (ms.n_activeSegments > 1) MSEGModel::remove_segment(ms, segment);
-    }).enabled = ms.n_activeSegments > 1;
+    add("Delete", [=](MSEGStorage& ms) { delete_segment(ms, segment); }).enabled = ms.n_activeSegments > 1;
     actions.add_separator();
     add("Double Duration", scale_durations(2.f));
     add("Half Duration", scale_durations(0.5f));

@@ -106,6 +106,24 @@ TEST(EnvelopeGestures, MoveNodes)
     }
 }
 
+// The LFO would stand still for as long as the segment had lasted.
+TEST(EnvelopeGestures, DeletingLeavesNoGapInACycle)
+{
+    const auto last_after = [](auto gesture) {
+        MSEGStorage ms;
+        MSEGModel::create_default_lfo(ms); // four segments
+        gesture(ms);
+        MSEGModel::rebuild_cache(ms);
+        return std::pair(ms.n_activeSegments, ms.segments[2].duration);
+    };
+    EXPECT_EQ(last_after([](MSEGStorage& ms) { delete_segment(ms, 1); }), std::pair(3, 0.5f));
+    EXPECT_EQ(last_after([](MSEGStorage& ms) { double_click(ms, {}, 0.1f, 0.f, true); }), std::pair(3, 0.5f));
+    EXPECT_EQ(last_after([](MSEGStorage& ms) {
+                  double_click(ms, {{node, 4}}, 1.f, 0.f, false);
+              }),
+              std::pair(3, 0.5f));
+}
+
 TEST(EnvelopeGestures, BendSegments)
 {
     const auto bent = [](TestSegment segment, float end, float time, float value) {
