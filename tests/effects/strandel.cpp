@@ -106,6 +106,19 @@ TEST(Strandel, PassesItsControlsOnWithoutClicks)
     EXPECT_NEAR(player.left.back(), 0.05 * 15.8489, 1e-5);
 }
 
+TEST(Strandel, ChangesAChoiceWithoutAClick)
+{
+    StrandelPlayer player(vorrel);
+    constexpr int mode = 4, clipped_only = 2;
+    player.play(50, [](int, std::size_t) { return 0.5; });
+    player.set(mode, clipped_only);
+    player.play(200, [](int, std::size_t) { return 0.5; });
+    EXPECT_NEAR(player.left.front(), 0.5f, 0.01f);
+    EXPECT_NEAR(player.left.back(), 0.f, 1e-6f);
+    for (std::size_t i = 1; i < player.left.size(); ++i)
+        ASSERT_NEAR(player.left[i], player.left[i - 1], 0.01f);
+}
+
 TEST(Strandel, IsSilentWhereAMemberIsGoneAndPassesWhatItDoesntKnow)
 {
     const auto loudest = [](int member) {

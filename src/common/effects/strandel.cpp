@@ -114,6 +114,7 @@ StrandelEffect::StrandelEffect(OvrinStorage* storage, FxStorage* slot, const Par
 void StrandelEffect::init()
 {
     starts = true;
+    choice_change.restart();
     if (!member) return;
     member->set_sample_rate(storage->samplerate);
     member->reset();
@@ -136,23 +137,36 @@ float StrandelEffect::control_value(int control) const
 void StrandelEffect::process(float* left, float* right)
 {
     if (!member) return;
+    take_values();
     const int controls = sheet->parameter_count();
-    for (int i = 0; i < controls; ++i) {
-        target[i] = control_value(i);
-        if (starts || sheet->controls[i].is_choice()) current[i] = target[i];
-    }
-    starts = false;
-
     for (int start = 0; start < BLOCK_SIZE; start += 4) {
         for (int i = 0; i < controls; ++i) member->set_parameter(i, current[i]);
         member->process_float(left + start, right + start);
         glide();
     }
+    choice_change.level.multiply_2_blocks(left, right, BLOCK_QUADS);
+}
+
+void StrandelEffect::take_values()
+{
+    const int controls = sheet->parameter_count();
+    const auto is_choice = [this](int control) { return sheet->controls[control].is_choice(); };
+
+    bool chooses = false;
+    for (int i = 0; i < controls; ++i) {
+        target[i] = control_value(i);
+        chooses |= is_choice(i) && current[i] != target[i];
+    }
+    const bool takes_choices = choice_change.is_time(chooses);
+    for (int i = 0; i < controls; ++i)
+        if (starts || (takes_choices && is_choice(i))) current[i] = target[i];
+    starts = false;
 }
 
 void StrandelEffect::glide()
 {
     for (int i = 0; i < max_controls; ++i) {
+        if (sheet->controls[i].is_choice()) continue;
         const float distance = target[i] - current[i];
         current[i] = std::abs(distance) < 1e-5f ? target[i] : current[i] + 0.016f * distance;
     }
