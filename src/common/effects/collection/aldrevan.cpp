@@ -1,6 +1,8 @@
 #include "common/effects/collection/aldrevan_chains.h"
 #include "common/effects/collection/registry.h"
 
+#include <utility>
+
 using namespace collection;
 
 namespace
@@ -41,8 +43,10 @@ public:
     {
         if (gate_fall == 0) opening = 1.;
         if (next_length == 0 && scale != used_scale) {
+            const bool is_first = used_scale == 0;
             used_scale = scale;
             next_length = half;
+            while (is_first && next_length > 0) change_length(--next_length);
         }
         if (next_length > 0) change_length(--next_length);
     }
@@ -83,18 +87,25 @@ public:
 private:
     struct Allpass
     {
-        int length = 4, position = 1; // what is written goes down from cell `length`
+        int length = 0, position = 0;      // what is written goes down
+        int old_length = 0, fades_for = 0; // frames in which what the length before would give fades out
     };
 
     d2 pass(int number, d2 x)
     {
         constexpr double golden = 0.6180339887498949; // its square is 1 - golden
-        auto& [length, position] = allpasses[number];
-        d2* line = cells + starts[std::size_t(number)];
-        const int next = position > 0 && position <= length ? position - 1 : length;
-        const d2 old = line[next];
-        line[position] = x - old * golden;
-        position = next;
+        Allpass& allpass = allpasses[number];
+        const int start = starts[std::size_t(number)], room = starts[std::size_t(number + 1)] - start;
+        d2* line = cells + start;
+        const auto written = [&](int frames_ago) {
+            const int cell = allpass.position + frames_ago;
+            return line[cell < room ? cell : cell - room];
+        };
+        d2 old = written(allpass.length);
+        if (allpass.fades_for > 0)
+            old += (written(allpass.old_length) - old) * (allpass.fades_for-- * (1. / frames_of_change));
+        line[allpass.position] = x - old * golden;
+        allpass.position = allpass.position > 0 ? allpass.position - 1 : room - 1;
         return (x + old) * golden;
     }
 
@@ -142,17 +153,17 @@ private:
         }
     }
 
-    // One length changes every four frames, for what its lines gain has to be cleared. What sounds in them
-    // stays.
+    // One length changes every four frames, and soon fades over.
+    static constexpr int frames_of_change = 32;
+
     void change_length(int number)
     {
         const int most = longest[number], wanted = int(most * used_scale);
         const int length = wanted < most ? std::min(most, next_indivisible(wanted)) : most;
         for (int i : {number, half + number}) {
-            int& old_length = allpasses[i].length;
-            if (length > old_length)
-                std::fill_n(cells + starts[std::size_t(i)] + old_length + 1, length - old_length, d2(0.));
-            old_length = length;
+            Allpass& allpass = allpasses[i];
+            allpass.old_length = std::exchange(allpass.length, length);
+            allpass.fades_for = allpass.old_length == 0 ? 0 : frames_of_change;
         }
     }
 

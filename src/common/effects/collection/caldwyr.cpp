@@ -26,7 +26,7 @@ public:
         const double lean = (s[flavor] - 0.5) * 2;
         crossing = 0.5 * lean * lean * lean;
         const double crossed = std::abs(crossing);
-        predelay.set_length(0, int(29 * scale - 56 * scale * crossed));
+        predelay.set_size(scale - 56. / 29 * scale * crossed);
 
         const double loss = 1 - (0.82 - (0.5 * s[damping] + 0.002 * scale));
         gain = (1 - loss * loss * loss * loss) * (0.5 - 0.031 * crossed);
@@ -44,6 +44,7 @@ public:
 
     d2 step(d2 in)
     {
+        predelay.approach_size();
         tank.feed(sine(tank.darken(predelay.delay(0, in)) * wet));
 
         d2(&ends)[8] = tank.ends;

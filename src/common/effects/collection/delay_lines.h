@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <utility>
 
 // What the reverbs of the collection are built from.
 
@@ -21,27 +22,31 @@ inline constexpr std::array<int, 168> primes = [] {
 }();
 
 // Delay lines for both channels that grow together: units[i] is the length of line i at size 1, in frames.
-// One of length n has n + 1 cells. What they hold stays when their lengths change.
 template <const auto& units, int largest_size> class DelayLines
 {
 public:
-    void set_size(double size)
+    // The first one holds at once.
+    void set_size(double new_size)
     {
-        for (int i = 0; i < count; ++i) lengths[i] = int(size * units[i]);
+        wanted_size = new_size;
+        if (size == 0) change_size(new_size);
     }
-    void set_length(int line, int frames) { lengths[line] = frames; }
+    // Call it before each frame: while sound plays, lengths change as if a tape ran faster or slower.
+    void approach_size()
+    {
+        constexpr double pace = 0.25 / *std::max_element(std::begin(units), std::end(units));
+        if (size != wanted_size) change_size(std::clamp(wanted_size, size - pace, size + pace));
+    }
 
     void write(int line, d2 x)
     {
-        cells[starts[line] + positions[line]] = x;
-        positions[line] = following(line);
+        int& position = positions[line];
+        cells[starts[line] + position] = x;
+        position = position + 1 < room(line) ? position + 1 : 0;
     }
     // What was written a length ago, or some frames after that.
-    d2 read(int line, int later = 0) const
-    {
-        const int cell = positions[line] + later;
-        return cells[starts[line] + (cell <= lengths[line] ? cell : cell - lengths[line] - 1)];
-    }
+    d2 read(int line, int later = 0) const { return written(line, lengths[line] + 1 - later); }
+
     d2 delay(int line, d2 x)
     {
         write(line, x);
@@ -49,7 +54,7 @@ public:
     }
     d2 allpass(int line, d2 x)
     {
-        const d2 old = cells[starts[line] + following(line)], fresh = x - 0.5 * old;
+        const d2 old = written(line, lengths[line]), fresh = x - 0.5 * old;
         write(line, fresh);
         return 0.5 * fresh + old;
     }
@@ -58,14 +63,61 @@ private:
     static constexpr int count = int(std::size(units));
     static constexpr auto starts = [] {
         std::array<int, count + 1> starts = {};
-        for (int i = 0; i < count; ++i) starts[i + 1] = starts[i] + units[i] * largest_size + 1;
+        for (int i = 0; i < count; ++i) starts[i + 1] = starts[i] + units[i] * largest_size + 2;
         return starts;
     }();
+    static constexpr int room(int line) { return starts[line + 1] - starts[line]; }
 
-    int following(int line) const { return positions[line] < lengths[line] ? positions[line] + 1 : 0; }
+    d2 written(int line, int writes_ago) const
+    {
+        const int cell = positions[line] - writes_ago;
+        const d2 x = cells[starts[line] + (cell >= 0 ? cell : cell + room(line))];
+        if (size == wanted_size) return x;
+        const d2 earlier = cells[starts[line] + (cell >= 1 ? cell : cell + room(line)) - 1];
+        return x + (earlier - x) * (size * units[line] - lengths[line]);
+    }
 
+    void change_size(double new_size)
+    {
+        size = new_size;
+        for (int i = 0; i < count; ++i) lengths[i] = int(size * units[i]);
+    }
+
+    double size = 0, wanted_size = 0;
     int lengths[count] = {}, positions[count] = {};
     d2 cells[starts[count]] = {};
+};
+
+// What can't glide, like a set of echoes: the next one fades in over the last. One that is set meanwhile
+// waits.
+template <class Setting> class FadingChange
+{
+public:
+    Setting now = {}, before = {};
+
+    void set(const Setting& setting)
+    {
+        next = setting;
+        waits = true;
+    }
+    void begin_four()
+    {
+        if (!waits || share > 0) return;
+        before = std::exchange(now, next);
+        share = std::exchange(is_first, false) ? 0 : 1;
+        waits = false;
+    }
+
+    bool is_fading() const { return share > 0; }
+    double next_share_of_before() // once per frame
+    {
+        return share = std::max(0., share - 1. / 256);
+    }
+
+private:
+    Setting next = {};
+    bool waits = false, is_first = true;
+    double share = 0;
 };
 
 // Each of four less the other three. With a gain of 0.5 their energy stays the same.

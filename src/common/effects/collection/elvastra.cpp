@@ -1,3 +1,4 @@
+#include "common/effects/collection/delay_lines.h"
 #include "common/effects/collection/echo_times.h"
 #include "common/effects/collection/registry.h"
 
@@ -12,25 +13,32 @@ class Elvastra : public OneState
 public:
     void set(const Settings& s)
     {
-        count = 1 + int(s[length] * s[length] * 480);
-        first = std::min(int(s[start] * s[start] * 480), int(std::size(left_echoes)) - count);
-        level = 1 / std::sqrt(double(count));
+        const int count = 1 + int(s[length] * s[length] * 480);
+        crowd.set({.first = std::min(int(s[start] * s[start] * 480), int(std::size(left_echoes)) - count),
+                   .count = count,
+                   .level = 1 / std::sqrt(double(count)),
+                   .feedback_level = 1 / std::sqrt(count + 1.)});
         const double rest = 1. - s[feedback];
         share = 1 - rest * rest;
-        feedback_level = share / std::sqrt(count + 1.);
         wet = s[mix];
     }
 
+    void begin_four() { crowd.begin_four(); }
+
     void steps(d2 (&frames)[4])
     {
-        d2 echoes[4];
-        add_echoes(echoes);
+        d2 echoes[4], old_echoes[4] = {0., 0., 0., 0.};
+        add_echoes(crowd.now, echoes);
+        if (crowd.is_fading()) add_echoes(crowd.before, old_echoes);
         for (int i = 0; i < 4; ++i) {
+            const double old = crowd.next_share_of_before();
+            const d2 reverb = blend(echoes[i], old_echoes[i], old);
+            const double feedback_level =
+                share * std::lerp(crowd.now.feedback_level, crowd.before.feedback_level, old);
+
             const d2 x = sine(returned) * feedback_level + frames[i];
             left.write(position + i, x.first());
             right.write(position + i, x.second());
-
-            const d2 reverb = echoes[i] * level;
             returned += (swapped(reverb) - returned) * share;
             frames[i] = blend(frames[i], reverb, wet);
         }
@@ -63,10 +71,16 @@ private:
         }
     };
 
-    void add_echoes(d2 (&sums)[4]) const
+    struct Crowd
+    {
+        int first = 0, count = 1;
+        double level = 1, feedback_level = 1;
+    };
+
+    void add_echoes(const Crowd& crowd, d2 (&sums)[4]) const
     {
         d2 left_early = 0., left_late = 0., right_early = 0., right_late = 0.;
-        for (int i = first; i < first + count; ++i) {
+        for (int i = crowd.first; i < crowd.first + crowd.count; ++i) {
             const f4 l = left.four_from(position - left_echoes[i]);
             const f4 r = right.four_from(position - right_echoes[i]);
             left_early += to_double(l);
@@ -78,10 +92,11 @@ private:
         sums[1] = d2(left_early.second(), right_early.second());
         sums[2] = d2(left_late.first(), right_late.first());
         sums[3] = d2(left_late.second(), right_late.second());
+        for (int i = 0; i < 4; ++i) sums[i] *= crowd.level;
     }
 
-    int first = 0, count = 1;
-    double level = 1, share = 0, feedback_level = 0;
+    FadingChange<Crowd> crowd;
+    double share = 0;
     d2 wet = 1.;
 
     int position = 0;

@@ -34,6 +34,7 @@ public:
 
     void feed(d2 x)
     {
+        lines.approach_size();
         d2 diffuse[4];
         for (int i = 0; i < 4; ++i) diffuse[i] = lines.allpass(8 + i, x);
         for (int i = 0; i < 4; ++i) {

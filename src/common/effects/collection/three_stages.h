@@ -35,6 +35,7 @@ public:
 
     void run()
     {
+        lines.approach_size();
         pass_lines(0);
         reflect(ends);
         pass_lines(4);

@@ -16,39 +16,40 @@ public:
         for (int i = 0; i < most_echoes; ++i) {
             const int prime = primes[std::size_t(i + first_prime)], digit = prime % 10;
             const double left = digit == 1 ? 0 : digit == 3 ? 0.25 : digit == 7 ? 0.75 : 1;
-            echoes[i].weights = d2(left, 1 - left) * double(prime);
+            weights[i] = d2(left, 1 - left) * double(prime);
         }
     }
 
     void set(const Settings& s)
     {
-        count = int(s[grain] * s[grain] * 156. + 7);
-        spacing = float(s[sustain] * s[sustain] * (3280. / count) + 2);
+        Echoes next;
+        next.count = int(s[grain] * s[grain] * 156. + 7);
+        next.spacing = float(s[sustain] * s[sustain] * (3280. / next.count) + 2);
+        next.level = 1 / (std::sqrt(double(next.count)) * 4 * next.count);
         for (int i = 0; i < most_echoes; ++i)
-            echoes[i].frames = int(float(primes[std::size_t(i + first_prime)]) * spacing);
-        moves = 0;
+            next.frames[i] = int(float(primes[std::size_t(i + first_prime)]) * next.spacing);
+        echoes.set(next);
         changes.set_length((1. - s[grain]) * 9 + 1);
-        gain = s[mix] / (std::sqrt(double(count)) * 4 * count);
-        dry = 1. - s[mix];
+        wet = s[mix];
     }
 
     void begin_four()
     {
-        while (moves > 0) --echoes[moved[--moves]].frames;
+        while (moves > 0) --echoes.now.frames[moved[--moves]];
+        echoes.begin_four();
     }
 
     d2 step(d2 in)
     {
         past.push(in + swapped(in));
-        if (float(++since_move) > spacing) move_next_echo();
+        if (float(++since_move) > echoes.now.spacing) move_next_echo();
 
-        d2 sum = 0.;
-        for (int i = 0; i < count; ++i) sum += truncated(past[echoes[i].frames - 1] * echoes[i].weights);
-        sum = clamp(sum, -2147483648., 2147483647.);
+        d2 sum = sum_of(echoes.now);
+        if (echoes.is_fading()) sum = blend(sum, sum_of(echoes.before), echoes.next_share_of_before());
 
         const d2 change = sum - last;
         last = sum;
-        return (sum + change + changes.step(change)) * gain + in * dry;
+        return blend(in, sum + change + changes.step(change), wet);
     }
 
     enum
@@ -61,27 +62,34 @@ public:
 private:
     static constexpr int most_echoes = 164, first_prime = 4; // 11
 
-    struct Echo
+    struct Echoes
     {
-        d2 weights = 0.;
-        int frames = 1;
+        int count = 0;
+        float spacing = 2; // frames for each 1 of a prime, and between moves
+        double level = 0;
+        int frames[most_echoes] = {};
     };
+
+    d2 sum_of(const Echoes& echoes) const
+    {
+        d2 sum = 0.;
+        for (int i = 0; i < echoes.count; ++i) sum += truncated(past[echoes.frames[i] - 1] * weights[i]);
+        return clamp(sum, -2147483648., 2147483647.) * echoes.level;
+    }
 
     // One after the other comes a frame late, until the next four frames begin.
     void move_next_echo()
     {
         since_move = 1;
-        ++echoes[next].frames;
+        ++echoes.now.frames[next];
         moved[moves++] = next;
-        next = next + 1 < count ? next + 1 : 0;
+        next = next + 1 < echoes.now.count ? next + 1 : 0;
     }
 
-    int count = 0;
-    float spacing = 2; // frames for each 1 of a prime, and between moves
-    d2 gain = 0., dry = 1.;
-
     History<22051, 22050> past;
-    Echo echoes[most_echoes];
+    d2 weights[most_echoes];
+    FadingChange<Echoes> echoes;
+    d2 wet = 0.;
     int next = 1, since_move = 1;
     int moved[2] = {}, moves = 0; // spacing leaves no room for more
     d2 last = 0.;
