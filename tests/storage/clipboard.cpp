@@ -71,7 +71,11 @@ TEST_F(Clipboards, AnOscillatorBringsItsTypeAndTheTableThatItPlays)
     EXPECT_EQ(b.osc[0].wt.table_f32(0, 1)[3], a.osc[0].wt.table_f32(0, 1)[3]);
 
     clipboard.copy(Clipboard::oscillator, 1, 1); // a classic one
+    b.osc[0].request_type(ot_string);            // no block has come since
+    b.osc[0].wt.request.load((folder / "data/wavetables/Basic/1.wt").string());
     clipboard.paste(Clipboard::oscillator, 1, 0);
+    storage->finish_wavetable_loads();
+    EXPECT_EQ(b.osc[0].pending_type, -1);
     EXPECT_EQ(b.osc[0].type.value.i, ot_classic);
     EXPECT_EQ(b.osc[0].wt.current_id, 1);
 }

@@ -11,7 +11,7 @@ float to_nearest(float value, float steps)
     return std::round(value * steps) / steps;
 }
 
-// One of several things, which players choose by counting: the product must not fall short of its number.
+// One of several things. Players find it by multiplying and cutting: the product must not fall short of it.
 float to_member(float value, float count)
 {
     const float member = std::floor(value * count + 0.001f);

@@ -55,12 +55,7 @@ void init_oscillator(OscillatorStorage& osc)
     osc.type.value.i = ot_classic;
     osc.keytrack.value.i = true;
     osc.retrigger.value.i = false;
-    osc.pending_settings = nullptr;
-    osc.request_type(-1);
-    if (osc.wt.ready)
-        osc.wt.request.cancel();
-    else
-        osc.wt.request.load_first(); // a new instance begins with the first wavetable of the list
+    osc.drop_requests();
 }
 
 void init_scene(SceneStorage& scene)

@@ -84,6 +84,17 @@ struct OscillatorStorage : CountedSetUserData
     {
         if (pending_type.exchange(next) != next) pending_positions.fill(-1.f);
     }
+
+    // Before it gets new contents, which nothing that was chosen for the old ones may change any more.
+    void drop_requests()
+    {
+        pending_settings = nullptr;
+        request_type(-1);
+        if (wt.ready)
+            wt.request.cancel();
+        else
+            wt.request.load_first(); // a new instance begins with the first wavetable of the list
+    }
 };
 
 struct FxStorage

@@ -138,7 +138,10 @@ void Clipboard::paste(int wanted, int s, int index)
     OvrinPatch& patch = storage.get_patch();
     SceneStorage& scene = patch.scene[s];
     const Parameter& first = first_parameter(patch, kind, s, index);
+    if (kind == whole_scene)
+        for (OscillatorStorage& osc : scene.osc) osc.drop_requests();
     if (kind == oscillator) { // its parameters take the types and defaults of the oscillator that arrives
+        scene.osc[index].drop_requests();
         scene.osc[index].type.value = parameters[0].value;
         patch.refresh_control_types(&scene.osc[index]);
         scene.osc[index].extra = oscillators[0].extra;

@@ -8,8 +8,10 @@ namespace
 {
 std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int scene, int index)
 {
-    return editor.later(
-        [=](OvrinGUIEditor& editor) { editor.synth.storage.clipboard->copy(kind, scene, index); });
+    return editor.later([=](OvrinGUIEditor& editor) {
+        editor.synth.finish_type_changes(); // the menu shows the type that was chosen already
+        editor.synth.storage.clipboard->copy(kind, scene, index);
+    });
 }
 }
 
