@@ -232,6 +232,7 @@ TEST(EveryOscillator, DoesNotClickWhenASettingJumps)
         {{"window, high cut on", ot_window, {{2, 8}, {4, 0.f}}},
          [](auto& player) { player.slot.p[4].deactivated = false; }},
         {{"window, another window", ot_window, {{2, 1}}}, [](auto& player) { player.set_int(2, 8); }},
+        {{"alias, another wave", ot_alias, {{0, 10}}}, [](auto& player) { player.set_int(0, 0); }},
         {{"modern, another wave", ot_modern, {{0, 0.f}, {2, 1.f}}},
          [](auto& player) { player.slot.p[2].deform_type = 1024 + 2; }},
         {{"string, no more exciter", ot_string, {{0, 9}, {1, 0.8f}}},

@@ -188,6 +188,7 @@ constinit const OscillatorDescription AliasOscillator::description = {
 
 void AliasOscillator::start_note(const NoteStart& start)
 {
+    switch_fade.restart();
     unison.set_voices(voices_of(start, osc_storage->p[p_unison_voices].value.i));
     for (int i = 0; i < unison.voices; ++i) {
         phase[i] = to_phase(first_phase(start));
@@ -214,6 +215,7 @@ void AliasOscillator::render_sound(float pitch, float drift, bool stereo, bool f
         render_wave(type, FewerBits(bits), stereo);
     else
         render_wave(type, EightBits(), stereo);
+    switch_fade.process(type & 31, output_left, stereo ? output_right : nullptr);
 
     for (int i = 0; i < unison.voices; ++i) phase[i] += BLOCK_SIZE_OVERSAMPLED * step[i] + pushed;
 }
