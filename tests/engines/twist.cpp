@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <utility>
 
 // The oscillator around the engines.
 
@@ -290,13 +291,20 @@ TEST(Twist, FollowsItsControlsWhileItSounds)
     };
     play(player, 69.f, player.rate, 0.1);
     EXPECT_LT(sub_octave(75), 0.001);
-    const float last = player.left.back();
+    float last = player.left.back();
+    const auto steepest = [&] {
+        float steep = 0.f;
+        for (const float x : player.left) steep = std::max(steep, std::fabs(x - std::exchange(last, x)));
+        return steep;
+    };
     player.set(aux_mix, 1.f);
     EXPECT_GT(sub_octave(150), 0.4);
-    float jump = std::fabs(player.left.front() - last);
-    for (size_t i = 1; i < player.left.size(); ++i)
-        jump = std::max(jump, std::fabs(player.left[i] - player.left[i - 1]));
-    EXPECT_LT(jump, 0.03) << "it glides there";
+    EXPECT_LT(steepest(), 0.03f) << "it glides there";
+    player.slot.p[aux_mix].extend_range = true; // the second sound goes to the right
+    sub_octave(150);
+    EXPECT_LT(steepest(), 0.03f) << "it glides there";
+    EXPECT_LT(sub_octave(150), 0.001);
+    player.slot.p[aux_mix].extend_range = false;
 
     // Another engine takes over in the same place: the lowest partial of eight organ pipes.
     player.set_int(engine, 4);

@@ -47,7 +47,12 @@ void TwistOscillator::follow_controls()
     harmonics.new_value(from_bipolar(p_harmonics));
     timbre.new_value(from_bipolar(p_timbre));
     morph.new_value(from_bipolar(p_morph));
-    aux_mix.new_value(from_bipolar(p_aux_mix));
+
+    // The same on both sides, or the two sounds against each other.
+    const float second = from_bipolar(p_aux_mix);
+    left_mix.new_value(osc_storage->p[p_aux_mix].extend_range ? 1.f - second : second);
+    right_mix.new_value(second);
+
     lpg_response.new_value(from_unipolar(p_lpg_response));
     lpg_decay.new_value(from_unipolar(p_lpg_decay));
 }
@@ -129,14 +134,13 @@ void TwistOscillator::render_sound(float pitch, float drift, bool stereo, bool f
     else
         while (resampler.needs_input()) play(4);
 
-    alignas(16) Block main, second, mix;
+    alignas(16) Block main, second, left_share, right_share;
     resampler.read_block(main, second);
-    aux_mix.process_block(mix);
-    const bool pans = osc_storage->p[p_aux_mix].extend_range;
+    left_mix.process_block(left_share);
+    right_mix.process_block(right_share);
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 4) {
-        const f4 m = f4::load(main + i), s = f4::load(second + i), share = f4::load(mix + i);
-        const f4 mixed = m + share * (s - m), mirrored = s + share * (m - s);
-        (pans ? mirrored : mixed).store(output_left + i);
-        if (stereo) mixed.store(output_right + i);
+        const f4 m = f4::load(main + i), to_second = f4::load(second + i) - m;
+        (m + f4::load(left_share + i) * to_second).store(output_left + i);
+        if (stereo) (m + f4::load(right_share + i) * to_second).store(output_right + i);
     }
 }

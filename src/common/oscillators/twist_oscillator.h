@@ -31,9 +31,10 @@ private:
     quenna::EngineVoice voice;
     quenna::VoicePatch patch;
     quenna::EngineRateResampler resampler;
-    OnePoleLag<float> harmonics, timbre, morph, lpg_response,
-        lpg_decay; // one step for each call of the voice
-    OnePoleLag<float> aux_mix;
+    // One step for each call of the voice
+    OnePoleLag<float> harmonics, timbre, morph, lpg_response, lpg_decay;
+    // One for each sample: the second sound's share on either side
+    OnePoleLag<float> left_mix, right_mix;
     DriftNoise drift_noise;
     float last_fm = 0.f; // of the block before
 };
