@@ -120,6 +120,7 @@ void OvrinSynthesizer::set_processing(bool active)
     audio_processing_active = active;
     if (active) return late_messages.drop_notes(); // whose keys may never go up
     const Exclusive exclusive(*this);
+    lift_pedals();
     stop_all_sound();
     effects.apply_requests();                     // no control step does it now
     if (patch_change.is_waiting()) loader.wake(); // no fade will end
@@ -150,12 +151,18 @@ void OvrinSynthesizer::all_notes_off()
 {
     const Running running(*this);
     late_messages.drop_notes();
-    if (running) stop_all_sound();
+    if (!running) return;
+    lift_pedals();
+    stop_all_sound();
+}
+
+void OvrinSynthesizer::lift_pedals()
+{
+    for (MidiChannelState& channel : channel_state) channel.sustain = false;
 }
 
 void OvrinSynthesizer::stop_all_sound()
 {
-    for (MidiChannelState& channel : channel_state) channel.sustain = false;
     for (int scene = 0; scene < n_scenes; ++scene) {
         players[scene].stop();
         halfband_scene[scene].reset();

@@ -205,7 +205,8 @@ private:
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;
     void set_current_file(std::filesystem::path);
-    void stop_all_sound();
+    void stop_all_sound(); // a pedal that is down stays down
+    void lift_pedals();
     std::optional<std::filesystem::path> own_patch_file() const;
     void write_patch_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
 

@@ -80,6 +80,16 @@ TEST(PatchThreads, LoadWhileNotesSound)
     EXPECT_NEAR(player.key_now(), 74.f, 0.01f);
     player.synth.release_note(0, 62, 0);
     EXPECT_EQ(player.key_now(), -1.f);
+
+    // So does a pedal that is down.
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.request_patch(index_of(player, "Low"));
+    await_patch(player, "Low");
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.synth.release_note(0, 60, 0);
+    EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
+    player.synth.channel_controller(0, 64, 0);
+    EXPECT_EQ(player.key_now(), -1.f);
 }
 
 // As in a render that begins with the first note of the song.
