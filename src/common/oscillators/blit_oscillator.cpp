@@ -155,10 +155,15 @@ float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, flo
                                storage->note_to_pitch_inverse(centre.note + interval) * centre.pitch);
 }
 
-f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above) const
+f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above)
 {
-    if (in_hertz || !storage->is_retuned())
-        return max(fast_exp2((semitones_above + f4::load(detuning + first)) * (-1.f / 12.f)), shortest_cycle);
+    if (in_hertz || !storage->is_retuned()) {
+        const f4 interval = semitones_above + f4::load(detuning + first);
+        KnownCycles& known = known_cycles[first / 4]; // most voices keep theirs
+        if (any(abs(interval - known.interval) > f4::zero()))
+            known = {interval, max(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle)};
+        return known.length;
+    }
     const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above, shortest_cycle); };
     return f4(length(first), length(first + 1), length(first + 2), length(first + 3));
 }

@@ -33,7 +33,7 @@ protected:
     // How long a cycle of the voice lasts, so many semitones above its own pitch, in cycles of the played
     // note.
     float cycle_length(int voice, float semitones_above, float shortest) const;
-    f4 cycle_lengths(int first_voice, float semitones_above) const; // of four voices
+    f4 cycle_lengths(int first_voice, float semitones_above); // of four voices
 
     StepGains gains_of(int voice, bool stereo) const;
     GainsOf<f4> gains_of_four(int first_voice, bool stereo) const;
@@ -60,4 +60,10 @@ private:
     alignas(16) float detuning[max_voices] = {}; // semitones
     bool in_hertz = false;                       // or it follows the tuning
     TuningState::Centre centre{};
+
+    struct KnownCycles // in equal temperament
+    {
+        f4 interval = f4::zero(), length = 1.f;
+    };
+    KnownCycles known_cycles[max_voices / 4];
 };
