@@ -264,6 +264,14 @@ TEST(Mseg, DraggedNodesLandOnTheGrid)
     ms.segments[2].drag_duration = ms.segments[2].duration;
     adjust_segment_duration(ms, 2, 0.2f, 0.6f, 128.f); // the grid's next line is past the end
     EXPECT_EQ(describe(ms), "0.25 0.375 0.375 0 | 0 1 0.5 0.5 0 | 2-2");
+
+    create_default_envelope(ms); // between two segments without a duration there is none to share
+    ms.segments[0].duration = 0.4f;
+    ms.segments[1].duration = ms.segments[2].duration = 0.f;
+    rebuild_cache(ms);
+    start_drag(ms);
+    move_segment_boundary(ms, 1, 0.01f, 0.25f);
+    EXPECT_EQ(describe(ms), "0.4 0 0 1 | 0 1 0.5 0.5 0 | 2-2");
 }
 
 // Dragging and merging change how long a segment is, never how it looks.

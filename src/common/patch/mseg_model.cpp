@@ -263,6 +263,7 @@ void MSEGModel::move_segment_boundary(MSEGStorage& ms, int index, float delta, f
     if (right && right->duration - delta <= 0.f) delta = std::min(delta, 0.f);
 
     const float both = left.duration + (right ? right->duration : 0.f);
+    if (both <= 0.f) return; // else a grid near by would make time of nothing
     snap_segment_duration(ms, index, delta, snap, both);
     if (right) right->duration = std::max(both - left.duration, 0.f);
     rebuild_cache(ms);
