@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 // Engine 7.
 
 namespace
@@ -161,6 +163,20 @@ TEST(Speech, SpeaksAWordForEachStrike)
             player.play(0.1);
             EXPECT_LT(rms(player.out), 0.001) << "though the key is held";
         }
+    }
+}
+
+// Each pulse is cut off by the next one there.
+TEST(Speech, HighNotesHaveNoOffset)
+{
+    for (const float note : {72.f, 96.f}) {
+        SpeechPlayer player(words(1), 0.35f);
+        player.patch.note = note;
+        player.patch.timbre = 0.f;
+        player.play(0.5);
+        const double offset =
+            std::accumulate(player.out.begin(), player.out.end(), 0.) / double(player.out.size());
+        EXPECT_NEAR(offset, 0., 0.05) << note;
     }
 }
 

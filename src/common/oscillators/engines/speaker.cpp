@@ -2,8 +2,20 @@
 
 #include "common/oscillators/engines/speech_data.h"
 
+#include <array>
+
 namespace quenna
 {
+constexpr int values_per_sample = 32; // of the pulse
+
+// What a pulse has let through before each of its values, and at its end.
+static const auto pulse_areas = [] {
+    std::array<float, pulse_length + 1> areas = {};
+    for (int i = 0; i < pulse_length; ++i)
+        areas[i + 1] = areas[i] + float(glottal_pulse[i]) / (128.f * values_per_sample);
+    return areas;
+}();
+
 void Speaker::say(const SpeechFrame& from, const SpeechFrame& to, float share)
 {
     const auto between = [share](float a, float b) { return a + share * (b - a); };
@@ -76,7 +88,6 @@ float Speaker::pass_throat(float x)
 // At the rate of the throat, as is the frequency.
 Speaker::Sample Speaker::next_sample(float frequency)
 {
-    constexpr int values_per_sample = 32;
     const auto pulse_now = [this] {
         return pulse_place < pulse_length ? now.voice / 128.f * float(glottal_pulse[pulse_place]) : 0.f;
     };
@@ -95,7 +106,11 @@ Speaker::Sample Speaker::next_sample(float frequency)
         pulse_place += values_per_sample;
     }
     const float noise = random.next_sample() > 0 ? now.whisper : -now.whisper;
-    const float excitation = 1.5f * (noise + pulse.now);
+
+    // High notes cut off what goes down in each pulse. The pressure that would be left is no sound.
+    const int end = int(std::min(float(values_per_sample) / std::max(frequency, 1e-6f), float(pulse_length)));
+    const float pressure = now.voice * frequency * pulse_areas[end];
+    const float excitation = 1.5f * (noise + pulse.now - pressure);
     return {pass_throat(excitation), excitation};
 }
 
