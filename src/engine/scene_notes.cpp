@@ -242,13 +242,8 @@ void ScenePlayer::steal_voices()
     }
 
     int overflow = int(voices.size()) - limit - fading;
-    if (overflow > 0) steps.expect(); // a chord may end many at once
-    std::erase_if(voices, [&](OvrinVoice* voice) {
-        if (overflow <= 0 || !voice->is_fast_released()) return false;
-        --overflow;
-        pool.free(voice);
-        return true;
-    });
+    if (free_if([&](const OvrinVoice& voice) { return voice.is_fast_released() && overflow-- > 0; }))
+        steps.expect(); // a chord may end many at once
 }
 
 int ScenePlayer::count_active_voices() const

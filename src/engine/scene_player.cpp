@@ -67,6 +67,8 @@ void ScenePlayer::reserve_voices(int count)
 
 int ScenePlayer::render_voices()
 {
+    // A ramp of one block would still click.
+    if (free_if([](const OvrinVoice& voice) { return voice.ends_at_once(); })) steps.expect();
     for (OvrinVoice* voice : voices) voice->process_block();
     return int(voices.size());
 }
@@ -105,11 +107,7 @@ void ScenePlayer::filter_voices(float* left, float* right)
 
 void ScenePlayer::free_ended_voices()
 {
-    std::erase_if(voices, [this](OvrinVoice* voice) {
-        if (!voice->has_ended()) return false;
-        pool.free(voice);
-        return true;
-    });
+    free_if([](const OvrinVoice& voice) { return voice.has_ended(); });
 }
 
 void ScenePlayer::free_voices()

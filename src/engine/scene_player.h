@@ -68,6 +68,14 @@ private:
     void set_key_sources();
     void run_lfo(int source);
     void filter_voices(float* left, float* right);
+    template <class Condition> bool free_if(const Condition& condition) // whether there were any
+    {
+        return std::erase_if(voices, [&](OvrinVoice* voice) {
+                   if (!condition(*voice)) return false;
+                   pool.free(voice);
+                   return true;
+               }) > 0;
+    }
 
     OvrinStorage& storage;
     SceneStorage& settings;

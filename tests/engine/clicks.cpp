@@ -31,6 +31,13 @@ TEST(Clicks, AreNotHeard)
          [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = true; }},
         {"latch", [](Player& p, SceneStorage& scene) { p.set(scene.polymode, pm_latch); },
          [](Player& p, SceneStorage& scene) { p.set(scene.polymode, pm_poly); }},
+        {"analog envelope",
+         [](Player& p, SceneStorage& scene) {
+             p.set(scene.polymode, pm_mono);
+             p.set(scene.adsr[0].mode, 1);
+             scene.adsr[0].attack.value.f = -5.f; // 31 ms
+         },
+         [](Player& p, SceneStorage&) { p.synth.play_note(0, 57, 100, 0.f); }},
         {"all notes off", {}, [](Player& p, SceneStorage&) { p.synth.all_notes_off(); }},
         {"project", {}, [](Player& p, SceneStorage&) { p.synth.load_state(p.synth.save_state()); }},
     };
@@ -54,7 +61,7 @@ TEST(Clicks, AreNotHeard)
         heard.insert(heard.end(), player.heard.begin(), player.heard.end());
         player.play(0.1f);
         const float tone = std::max(tone_before, sharpest_bend(player.heard));
-        EXPECT_LT(sharpest_bend(heard), 20.f * tone) << c.what;
+        EXPECT_LT(sharpest_bend(heard), 10.f * tone) << c.what;
     }
 }
 

@@ -52,6 +52,11 @@ void AdsrEnvelope::fast_release()
     start_release(releasing_fast);
 }
 
+bool AdsrEnvelope::ends_at_once() const
+{
+    return stage == releasing_fast && settings->mode.value.i != 0; // an analog one is just discharged
+}
+
 void AdsrEnvelope::start_release(Stage kind)
 {
     release_level = get_output();
