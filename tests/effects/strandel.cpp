@@ -7,7 +7,7 @@
 
 namespace
 {
-constexpr int vorrel = 0, umbrith = 6, no_op = 39;
+constexpr int vorrel = 0, umbrith = 6, distra = 22, no_op = 39;
 
 struct StrandelPlayer : EffectPlayer
 {
@@ -104,6 +104,29 @@ TEST(Strandel, PassesItsControlsOnWithoutClicks)
         step = std::max(step, std::abs(player.left[i] - player.left[i - 1]));
     EXPECT_LT(step, 0.03f);
     EXPECT_NEAR(player.left.back(), 0.05 * 15.8489, 1e-5);
+}
+
+// The echoes of what a new member hears first don't click one by one.
+TEST(Strandel, TakesAMemberInTheMiddleOfASound)
+{
+    StrandelPlayer player(umbrith);
+    float last = 0.5f;
+    for (int block = 0; block < 200; ++block) {
+        if (block == 10)
+            player.place.take_position(0, value_of_choice(distra, int(strandel_registry().size())));
+        player.place.work();
+        player.place.update();
+        alignas(16) float left[BLOCK_SIZE], right[BLOCK_SIZE];
+        std::fill_n(left, BLOCK_SIZE, 0.5f);
+        std::fill_n(right, BLOCK_SIZE, 0.5f);
+        player.place.process(left, right, true);
+        for (float x : left) {
+            ASSERT_NEAR(x, last, 0.02f) << "block " << block;
+            last = x;
+        }
+    }
+    EXPECT_EQ(player.slot.p[0].get_display_text(), "Distra");
+    EXPECT_LT(last, 0.4f);
 }
 
 TEST(Strandel, ChangesAChoiceWithoutAClick)

@@ -351,6 +351,7 @@ bool EffectSlot::process(float* left, float* right, bool input_active, bool is_o
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     copy_block(left, wet_left, BLOCK_QUADS);
     copy_block(right, wet_right, BLOCK_QUADS);
+    if (!has_played) fade_in(wet_left, wet_right); // or the step at its start would echo
     const bool may_sound = run(wet_left, wet_right, input_active);
     pass(left, right, input_active);
     presence.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
