@@ -153,7 +153,7 @@ private:
         }
     }
 
-    // One length changes every four frames, and soon fades over.
+    // One length changes every four frames, while sound goes on: what the old one gave fades out.
     static constexpr int frames_of_change = 32;
 
     void change_length(int number)

@@ -26,10 +26,8 @@ std::string Control::text(float value, int decimals) const
         return fixed_text(float(20. * std::log10(gain)), decimals) + law.unit;
     }
 
-    double shown = law.low + reach * std::pow(value, law.power);
-    if (law.digits == Law::nearest_whole) shown = std::round(shown);
-    if (law.digits == Law::whole_part) shown = std::floor(shown);
-    return fixed_text(float(shown), law.digits == Law::as_preferred ? decimals : 0) + law.unit;
+    const double shown = law.low + reach * std::pow(value, law.power);
+    return fixed_text(float(shown), law.is_whole ? 0 : decimals) + law.unit;
 }
 
 std::optional<float> Control::parse(std::string_view typed) const

@@ -15,19 +15,13 @@ struct Law
         decibels, // a gain from low to high
         choice
     };
-    enum Digits
-    {
-        as_preferred,
-        nearest_whole,
-        whole_part
-    };
 
     Kind kind = number;
     float low = 0, high = 1;
     const char* unit = ""; // with the blank before it, if there is one
     int power = 1;
-    Digits digits = as_preferred;
-    float most_shown = 0; // of a gain
+    bool is_whole = false; // without decimals
+    float most_shown = 0;  // of a gain
     std::span<const char* const> choices = {};
     bool is_bipolar = false;
     bool is_typed = true;
@@ -44,10 +38,10 @@ struct Law
         law.is_typed = false;
         return law;
     }
-    constexpr Law in(Digits which) const
+    constexpr Law whole() const
     {
         Law law = *this;
-        law.digits = which;
+        law.is_whole = true;
         return law;
     }
 };

@@ -81,7 +81,7 @@ const DataSheet collection::hexley{
     {
         {"Drive", 0.5f, range(-12, 12, " dB").bipolar()},
         {"Clamp", 0.5f, percent},
-        {"Expand", 0.5f, range(0, 5000, " samples", 3).in(Law::nearest_whole)},
+        {"Expand", 0.5f, range(0, 5000, " samples", 3).whole()},
         {"Output", 1, gain()},
         {"Mix", 1, percent},
     },
