@@ -47,6 +47,16 @@ TEST(StepOscillators, DetuneInHertz)
         }
 }
 
+// Far below all notes a detuning in hertz is endless semitones.
+TEST(ClassicOscillator, ComesBackFromBelowAllNotes)
+{
+    OscillatorPlayer player(Sound{"classic in sync", ot_classic, {{4, 29.f}, {unison_detune, 1.f}}});
+    player.slot.p[unison_detune].absolute = player.slot.p[unison_detune].extend_range = true;
+    player.set_int(unison_voices, 14);
+    for (const float note : {52.f, -59.f, 52.f, -59.f, 52.f}) player.play(note, 100);
+    for (const float x : player.left) ASSERT_LT(std::fabs(x), 5.f);
+}
+
 // A synced wave is steep: a legato leap must not leave it far beside its middle.
 TEST(ClassicOscillator, StaysInPlaceWhenTheNoteLeaps)
 {

@@ -161,7 +161,7 @@ f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above)
         const f4 interval = semitones_above + f4::load(detuning + first);
         KnownCycles& known = known_cycles[first / 4]; // most voices keep theirs
         if (any(abs(interval - known.interval) > f4::zero()))
-            known = {interval, max(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle)};
+            known = {interval, clamp(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle, longest_cycle)};
         return known.length;
     }
     const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above, shortest_cycle); };

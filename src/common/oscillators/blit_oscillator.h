@@ -14,7 +14,8 @@ protected:
     using Oscillator::Oscillator;
 
     static constexpr int max_voices = UnisonSpread::max_voices;
-    static constexpr float shortest_cycle = 0.01f; // in any scale, or the steps of one block might never end
+    // In any scale and detuning, or the steps of one block might never end.
+    static constexpr float shortest_cycle = 0.01f, longest_cycle = 1e6f;
 
     enum CommonParameter
     {
