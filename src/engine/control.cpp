@@ -140,6 +140,18 @@ void OvrinSynthesizer::step_parameter_glides()
     }
 }
 
+// Nobody hears the rest of their way, but projects keep where it leads.
+void OvrinSynthesizer::finish_parameter_glides()
+{
+    for (ParameterGlide& glide : glides) {
+        if (glide.id < 0) continue;
+        Parameter& parameter = *storage.get_patch().param_ptr[glide.id];
+        if (parameter.value.i == glide.last_value.i)
+            parameter.set_value_normalized(glide.source.get_target());
+        glide.id = -1;
+    }
+}
+
 // From the sources of the scene that plays, and of scene A when both do.
 void OvrinSynthesizer::apply_global_routings(const PlayingScenes& playing)
 {

@@ -120,8 +120,7 @@ void OvrinSynthesizer::set_processing(bool active)
     audio_processing_active = active;
     if (active) return late_messages.drop_notes(); // whose keys may never go up
     const Exclusive exclusive(*this);
-    lift_pedals();
-    stop_all_sound();
+    finish_playing();
     effects.apply_requests();                     // no control step does it now
     if (patch_change.is_waiting()) loader.wake(); // no fade will end
 }
@@ -151,14 +150,14 @@ void OvrinSynthesizer::all_notes_off()
 {
     const Running running(*this);
     late_messages.drop_notes();
-    if (!running) return;
-    lift_pedals();
-    stop_all_sound();
+    if (running) finish_playing();
 }
 
-void OvrinSynthesizer::lift_pedals()
+void OvrinSynthesizer::finish_playing()
 {
     for (MidiChannelState& channel : channel_state) channel.sustain = false;
+    finish_parameter_glides();
+    stop_all_sound();
 }
 
 void OvrinSynthesizer::stop_all_sound()

@@ -146,6 +146,7 @@ private:
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
     void step_parameter_glides();
+    void finish_parameter_glides();
     void apply_global_routings(const PlayingScenes&);
     bool has_waiting_changes() const;
     void settle_changes();
@@ -205,8 +206,8 @@ private:
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;
     void set_current_file(std::filesystem::path);
+    void finish_playing();
     void stop_all_sound(); // a pedal that is down stays down
-    void lift_pedals();
     std::optional<std::filesystem::path> own_patch_file() const;
     void write_patch_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
 

@@ -169,6 +169,10 @@ TEST(Parameters, LearnAndFollowControllers)
     player.play(0.5f);
     EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
     EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
+    player.synth.channel_controller(0, 21, 0);
+    player.play(0.01f);
+    player.synth.all_notes_off();
+    EXPECT_EQ(cutoff.get_value_normalized(), 0.f) << "also when the song stops meanwhile";
 
     // What has steps follows at once, with all that depends on it.
     player.synth.editor.learn_param = player.patch.scene[0].osc[0].type.id;
