@@ -10,7 +10,7 @@ class Jasterel : public ReplacingFill, public RandDither
 public:
     void set(const Settings& s)
     {
-        gain = from_decibels(24. * s[input_gain] - 12.);
+        gain.set(from_decibels(24. * s[input_gain] - 12.));
 
         const double slowness = 1 / (std::pow(s[reaction_speed] + 0.2, 7) * s.overall_scale);
         const double shape = 2. * s[transient_shape] - 1.;
@@ -21,7 +21,7 @@ public:
 
     d2 step(d2 in)
     {
-        const d2 x = in * gain;
+        const d2 x = in * gain.next();
         Envelopes& envelopes = both_envelopes.next();
         envelopes.fast += (abs(x) - envelopes.fast) * fast_share;
         envelopes.slow += (abs(x) - envelopes.slow) * slow_share;
@@ -41,7 +41,8 @@ private:
         d2 fast = 0., slow = 0.;
     };
 
-    double gain = 1, fast_share = 1, slow_share = 1;
+    GlidingGain gain;
+    double fast_share = 1, slow_share = 1;
     EvenOdd<Envelopes> both_envelopes;
 };
 

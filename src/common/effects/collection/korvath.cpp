@@ -10,21 +10,22 @@ class Korvath : public OneState
 public:
     void set(const Settings& s)
     {
-        presence_gain = std::pow(s[presence], 5) * 8;
-        high_gain = std::pow(s[high], 3) * 4;
-        mid_gain = std::pow(s[mid], 2);
-        low_gain = s[low] * 0.25;
-        drive_gain = s[drive] * 2.;
+        presence_gain.set(std::pow(s[presence], 5) * 8);
+        high_gain.set(std::pow(s[high], 3) * 4);
+        mid_gain.set(std::pow(s[mid], 2));
+        low_gain.set(s[low] * 0.25);
+        drive_gain.set(s[drive] * 2.);
     }
 
     d2 step(d2 in)
     {
         Bands& bands = both_bands.next();
-        d2 sum = sine_clip(bands.presence.step(in * presence_gain, presence_band));
-        sum += sine_clip(bands.high.step(high_gain * sine_clip(in * high_gain), high_band));
-        sum += bands.mid.step(mid_gain * sine_clip(in * mid_gain), mid_band);
-        sum += bands.low.step(low_gain * sine_clip(in * low_gain), low_band);
-        return sine_clip(sum * drive_gain);
+        const auto driven = [in](d2 gain) { return gain * sine_clip(in * gain); };
+        d2 sum = sine_clip(bands.presence.step(in * presence_gain.next(), presence_band));
+        sum += sine_clip(bands.high.step(driven(high_gain.next()), high_band));
+        sum += bands.mid.step(driven(mid_gain.next()), mid_band);
+        sum += bands.low.step(driven(low_gain.next()), low_band);
+        return sine_clip(sum * drive_gain.next());
     }
 
     enum
@@ -73,7 +74,7 @@ private:
         BandFilter presence, high, mid, low;
     };
 
-    d2 presence_gain = 0., high_gain = 0., mid_gain = 0., low_gain = 0., drive_gain = 1.;
+    GlidingGain presence_gain, high_gain, mid_gain, low_gain, drive_gain;
     EvenOdd<Bands> both_bands;
 };
 

@@ -80,6 +80,29 @@ inline d2 blend(d2 dry, d2 wet, d2 share)
 
 double from_decibels(double decibels); // to a gain; for set(), not for each sample
 
+// Controls move every four frames. Where a gain would leap audibly then, it gets there frame by frame.
+class GlidingGain
+{
+public:
+    void set(double new_target) // the first one holds at once
+    {
+        gain = is_new ? new_target : target;
+        frames_left = is_new || gain == new_target ? 0 : 4;
+        target = new_target;
+        is_new = false;
+    }
+    d2 next()
+    {
+        if (frames_left > 0) gain += (target - gain) / frames_left--;
+        return gain;
+    }
+
+private:
+    double gain = 1, target = 1;
+    int frames_left = 0;
+    bool is_new = true;
+};
+
 inline d2 with_sign_of(d2 size, d2 sign)
 {
     return abs(size) | (sign & d2(-0.));

@@ -12,7 +12,7 @@ public:
     void set(const Settings& s)
     {
         drive = from_decibels(20. - 40. * s[threshold]);
-        makeup = from_decibels(40. * s[Quistor::gain] - 20.);
+        makeup.set(from_decibels(40. * s[Quistor::gain] - 20.));
         wet = s[mix];
 
         const double stages = std::sqrt(15. * s[ratio] * s[ratio] + 1) - 1;
@@ -44,7 +44,7 @@ public:
             if (i == last_stage) break;
             x = compressors[i + 1].bend(x, position, window);
         }
-        return blend(in, blend(before, after, last_share) * makeup, wet);
+        return blend(in, blend(before, after, last_share) * makeup.next(), wet);
     }
 
     enum
@@ -134,7 +134,8 @@ private:
         static d2 load(const double (&both)[2]) { return d2::load_unaligned(both); }
     };
 
-    double drive = 1, makeup = 1, last_share = 0;
+    GlidingGain makeup;
+    double drive = 1, last_share = 0;
     d2 wet = 1.;
     int last_stage = 0;
     int window = 2;

@@ -9,14 +9,14 @@ class Ruvanth : public ReplacingFill, public RandDither
 public:
     void set(const Settings& s)
     {
-        gain = from_decibels(s[louder] * 24.);
+        gain.set(from_decibels(s[louder] * 24.));
         level = s[output];
         pace = 1 / s.overall_scale;
     }
 
     d2 step(d2 in)
     {
-        const d2 x = in * gain;
+        const d2 x = in * gain.next();
         d2& low = lows.next();
         low = low * 0.9 + x * 0.1;
 
@@ -65,7 +65,8 @@ private:
         }
     };
 
-    d2 gain = 1., level = 1.;
+    GlidingGain gain;
+    d2 level = 1.;
     double pace = 1;
 
     EvenOdd<d2> lows{d2(0.)};

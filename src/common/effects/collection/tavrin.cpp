@@ -11,7 +11,7 @@ class Tavrin : public AddingFill, public RandDither
 public:
     void set(const Settings& s)
     {
-        gain = 4. * s[input] * s[input];
+        gain.set(4. * s[input] * s[input]);
         highpass.set(std::pow(double(s[highpass_amount]), 3) / s.overall_scale);
         present = s[presence];
         level = s[output];
@@ -20,8 +20,8 @@ public:
 
     d2 step(d2 in)
     {
-        const d2 x = highpass.step(in * gain);
-        const d2 crisp = scaled_sine(x, abs(last * gain));
+        const d2 gain_now = gain.next(), x = highpass.step(in * gain_now);
+        const d2 crisp = scaled_sine(x, abs(last * gain_now));
         last = in;
         return blend(in, blend(scaled_sine(x, abs(x)), crisp, present) * level, wet);
     }
@@ -36,7 +36,8 @@ public:
     };
 
 private:
-    d2 gain = 1., present = 0., level = 1., wet = 1.;
+    GlidingGain gain;
+    d2 present = 0., level = 1., wet = 1.;
     HighpassInTurns highpass;
     d2 last = 0.;
 };

@@ -7,8 +7,8 @@ using namespace collection;
 class Tessik : public OneState
 {
 public:
-    void set(const Settings& s) { gain = from_decibels(s[input] * 24. - 12.); }
-    d2 step(d2 in) { return root_sine(in * gain) * 0.987654321; }
+    void set(const Settings& s) { gain.set(from_decibels(s[input] * 24. - 12.)); }
+    d2 step(d2 in) { return root_sine(in * gain.next()) * 0.987654321; }
 
     enum
     {
@@ -16,7 +16,7 @@ public:
     };
 
 private:
-    d2 gain = 1.;
+    GlidingGain gain;
 };
 
 const DataSheet collection::tessik{

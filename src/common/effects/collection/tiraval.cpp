@@ -14,8 +14,8 @@ public:
     {
         const Colour& now = colours[s.choice(colour, 8)];
         const auto gain = [](double decibels) { return std::pow(10., decibels / 14); };
-        input_gain = gain(now.input_trim + s[input] * 36. - 18.);
-        output_gain = gain(now.output_trim + s[makeup] * 36. - 18. + 3.3);
+        input_gain.set(gain(now.input_trim + s[input] * 36. - 18.));
+        output_gain.set(gain(now.output_trim + s[makeup] * 36. - 18. + 3.3));
         wet = s[mix];
 
         kernel = &now.kernel;
@@ -27,7 +27,7 @@ public:
 
     d2 step(d2 in)
     {
-        const d2 x = in * input_gain;
+        const d2 x = in * input_gain.next();
         const d2 shaped = sine_clip(x);
 
         envelope = min(envelope * 0.999 + abs(x), 1.5);
@@ -37,7 +37,7 @@ public:
         history.push(shaped);
         d2 y = shaped + repeats(mean_level * per_window * (envelope + 2.5));
         y -= with_sign_of(1. - cosine(y), y);
-        return blend(in, y * output_gain, wet);
+        return blend(in, y * output_gain.next(), wet);
     }
 
     enum
@@ -78,7 +78,8 @@ private:
         return fixed[0] + fixed[1] + fixed[2] + (leaning[0] + leaning[1] + leaning[2]) * level;
     }
 
-    d2 input_gain = 1., output_gain = 1., wet = 1.;
+    GlidingGain input_gain, output_gain;
+    d2 wet = 1.;
     const Kernel* kernel = &dark_kernel;
     int delays[33] = {};
     int window = 3;
