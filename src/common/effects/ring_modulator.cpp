@@ -2,6 +2,7 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
+#include "common/dsp/phase.h"
 #include "common/dsp/sine_shapes.h"
 #include "common/storage/storage.h"
 
@@ -64,7 +65,7 @@ void RingModulatorEffect::set_voices(int count)
     carriers[0] = {.phase = 0x80000000u, .detune = 0.f, .left = 1.f, .right = 1.f};
     for (int i = 0; i < count && count > 1; ++i) {
         const float place = float(i) / float(count - 1);
-        carriers[i] = {.phase = 0x80000000u + std::uint32_t(0x1p32 * i / count),
+        carriers[i] = {.phase = 0x80000000u + to_phase(double(i) / count),
                        .detune = 2.f * place - 1.f,
                        .left = place,
                        .right = 1.f - place};
@@ -79,7 +80,7 @@ std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
                 note = value(frequency);
     const double hertz = control.absolute ? midi_0_frequency * storage->note_to_pitch(note) + detune
                                           : midi_0_frequency * storage->note_to_pitch(note + detune);
-    return std::uint32_t(std::int64_t(hertz * storage->dsamplerate_os_inv * 0x1p32));
+    return to_phase(hertz * storage->dsamplerate_os_inv);
 }
 
 namespace
@@ -120,10 +121,10 @@ void RingModulatorEffect::modulate(float* left, float* right)
     const auto add_carriers = [&](auto diodes) {
         for (Carrier& carrier : std::span(carriers, voices)) {
             const std::uint32_t phase = carrier.phase, step = step_of(carrier);
-            i4 phases(phase, phase + step, phase + 2 * step, phase + 3 * step);
+            i4 phases = four_phases(phase, step);
             for (int i = 0; i < quads; ++i) {
                 f4 sine, cosine;
-                fast_sin_cos_2pi(to_float(phases) * 0x1p-32f, sine, cosine);
+                fast_sin_cos_2pi(to_cycles(phases), sine, cosine);
                 const f4 c = wave(sine, cosine);
                 const f4 ring =
                     diodes.ring(c, f4::load(left + 4 * i)) + diodes.ring(c, f4::load(right + 4 * i));

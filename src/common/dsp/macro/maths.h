@@ -11,6 +11,13 @@ inline float semitones_to_ratio(float semitones)
     return fast_exp2(semitones / 12.f);
 }
 
+// The line between the two entries around a place, which lies before the last one.
+inline float look_up(const float* table, float place)
+{
+    const int whole = int(place);
+    return table[whole] + (place - float(whole)) * (table[whole + 1] - table[whole]);
+}
+
 // Curve through s1 (t = 0) and s2 (t = 1) that also follows their neighbours. For f4 and float.
 template <class T> T hermite4(T s0, T s1, T s2, T s3, T t)
 {

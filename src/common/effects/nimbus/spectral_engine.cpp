@@ -56,12 +56,6 @@ bool one_in_16()
 {
     return (GlobalRandom::next_word() >> 16 & 15) == 0;
 }
-
-float between(const float* values, float place)
-{
-    const int i = int(place);
-    return values[i] + (place - float(i)) * (values[i + 1] - values[i]);
-}
 }
 
 void SpectralEngine::restart(bool is_mono)
@@ -202,7 +196,7 @@ void SpectralEngine::warp(float size_control)
     w.moved[0] = 0.f;
     for (int k = 1; k < bins; ++k) {
         const float x = float(k) / float(bins), bent = ((c[0] * x + c[1]) * x + c[2]) * x + c[3];
-        w.moved[k] = between(w.magnitudes, limit_range(bent * float(bins), 0.f, float(bins - 1)));
+        w.moved[k] = look_up(w.magnitudes, limit_range(bent * float(bins), 0.f, float(bins - 1)));
     }
 }
 
@@ -210,7 +204,7 @@ void SpectralEngine::transpose_magnitudes(float ratio)
 {
     Workspace& w = workspace[0];
     if (ratio >= 1.f) {
-        for (int k = 1; k < bins; ++k) w.magnitudes[k] = between(w.moved, 1.f + float(k - 1) / ratio);
+        for (int k = 1; k < bins; ++k) w.magnitudes[k] = look_up(w.moved, 1.f + float(k - 1) / ratio);
         return;
     }
     std::fill_n(w.magnitudes, bins, 0.f);

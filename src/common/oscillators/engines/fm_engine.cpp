@@ -48,18 +48,10 @@ std::vector<float> make_ratio_staircase()
             if (steps[i] - steps[i - 1] > steps[widest] - steps[widest - 1]) widest = i;
         steps.insert(steps.begin() + std::ptrdiff_t(widest), 0.5f * (steps[widest - 1] + steps[widest]));
     }
-    steps.push_back(steps.back());
+    steps.resize(130, steps.back()); // the end of the way, and what it is looked up with
     return steps;
 }
 const std::vector<float> ratio_staircase = make_ratio_staircase();
-
-float modulator_interval(float harmonics)
-{
-    const float position = 128.f * harmonics;
-    const int step = std::min(int(position), 127);
-    return ratio_staircase[step] +
-           (position - float(step)) * (ratio_staircase[step + 1] - ratio_staircase[step]);
-}
 
 // Four samples become one: a symmetric low-pass over the last eight.
 const f4 rising_taps(0.02442415f, 0.09297315f, 0.16712938f, 0.21547332f);
@@ -77,7 +69,7 @@ void FMEngine::render(const EngineParameters& parameters, float* out, float* aux
 {
     // Everything runs at four times the rate, so two octaves down.
     const float note = parameters.note - 24.f;
-    const float modulator_note = note + modulator_interval(parameters.harmonics);
+    const float modulator_note = note + look_up(ratio_staircase.data(), 128.f * parameters.harmonics);
     const float taming = std::clamp(1.f - 0.025f * (modulator_note - 72.f), 0.f, 1.f);
     const float amount_root = parameters.timbre * taming;
     const Targets targets = {note_to_frequency(note), std::min(note_to_frequency(modulator_note), 0.5f),

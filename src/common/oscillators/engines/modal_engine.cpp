@@ -24,13 +24,6 @@ std::array<float, 66> make_stiffnesses()
 }
 const std::array<float, 66> stiffnesses = make_stiffnesses();
 
-float stiffness_of(float material)
-{
-    const float place = 64.f * material;
-    const int whole = int(place);
-    return stiffnesses[whole] + (place - float(whole)) * (stiffnesses[whole + 1] - stiffnesses[whole]);
-}
-
 // All of them are heard near one end of the body, where low ones are strongest.
 std::array<f4, 6> make_loudnesses()
 {
@@ -51,7 +44,8 @@ f4 powers(float x)
 
 void ResonantBody::render(const Course& course, const float* excitation, float* out, int size)
 {
-    const float stiffness = stiffness_of(course.material), easing = stiffness < 0.f ? 0.93f : 0.98f;
+    const float stiffness = look_up(stiffnesses.data(), 64.f * course.material),
+                easing = stiffness < 0.f ? 0.93f : 0.98f;
     const float lowest = course.frequency / (1.f + stiffness + easing * stiffness); // the third is in tune
     const float ringing = semitones_to_ratio(79.7f * course.damping);
     const float dullness = course.brightness * (1.f - 0.3f * course.material) * (1.f - 0.3f * course.damping);

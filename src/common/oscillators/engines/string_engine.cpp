@@ -20,12 +20,6 @@ std::array<float, 130> make_line_shares()
     return shares;
 }
 const std::array<float, 130> line_shares = make_line_shares();
-
-float line_share(float semitones)
-{
-    const int whole = int(semitones);
-    return line_shares[whole] + (semitones - float(whole)) * (line_shares[whole + 1] - line_shares[whole]);
-}
 }
 
 StringLoops::Taps StringLoops::read(f4 delay) const
@@ -154,7 +148,7 @@ void StringLoops::render(const Course& course, SharedRandom& random, const f4* e
     cutoff += held * (0.4999f - cutoff);
     damper.set_damping(tan_fast(cutoff), 2.f);
 
-    const f4 rate = select(is_whole, 1.f, share), delay = period * line_share(interval);
+    const f4 rate = select(is_whole, 1.f, share), delay = period * look_up(line_shares.data(), interval);
     if (course.bend > 0.f) {
         const float brightness = course.brightness + held * (1.f - course.brightness);
         run(StiffString(course.bend, brightness, period, random), rate, delay, excitation, out, size);

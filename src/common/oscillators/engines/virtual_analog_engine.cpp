@@ -114,10 +114,7 @@ void NotchSawOscillator::render(const Course& to, float* out, int size)
 static float detune_semitones(float harmonics)
 {
     constexpr float intervals[] = {0.f, 7.f, 12.f, 19.f, 24.f, 24.f};
-    const float position = 4.f * std::fabs(2.f * harmonics - 1.f);
-    const int whole = int(position);
-    const float interval =
-        intervals[whole] + (position - float(whole)) * (intervals[whole + 1] - intervals[whole]);
+    const float interval = look_up(intervals, 4.f * std::fabs(2.f * harmonics - 1.f));
     return std::copysign(interval, harmonics - 0.5f);
 }
 

@@ -90,12 +90,6 @@ struct Curves
 };
 const Curves curves;
 
-float shaped(const float* curve, float position)
-{
-    const int whole = int(position);
-    return curve[whole] + (position - float(whole)) * (curve[whole + 1] - curve[whole]);
-}
-
 float folded(const float* curve, float position)
 {
     const int whole = int(position);
@@ -160,8 +154,8 @@ void WaveshapingEngine::render(const EngineParameters& p, float* out, float* aux
         const float curve = 3.9999f * shape_now.next();
         const int lower = int(curve);
         const float position = std::clamp(127.f * out[i] + 128.f, 0.f, 255.f);
-        const float x = shaped(curves.shapes[lower], position),
-                    y = shaped(curves.shapes[lower + 1], position);
+        const float x = look_up(curves.shapes[lower], position),
+                    y = look_up(curves.shapes[lower + 1], position);
         const float bent = x + (curve - float(lower)) * (y - x);
 
         const float place = 512.f * (bent * fold_now.next() + 0.5f);
