@@ -14,6 +14,11 @@ std::string combine_path3(const std::string& a, const std::string& b, const std:
     return combine_path(combine_path(a, b), c);
 }
 
+std::string last_level(const std::string& path)
+{
+    return path.substr(path.find_last_of("\\/") + 1);
+}
+
 std::string string_replace_all(std::string& text, std::string_view from, std::string_view to)
 {
     const std::string before = text;

@@ -8,6 +8,9 @@
 std::string combine_path(const std::string& folder, const std::string& name);
 std::string combine_path3(const std::string& a, const std::string& b, const std::string& c);
 
+// Of a path or a category such as "Leads\\Mono", with whichever separator: what stands behind the last one.
+std::string last_level(const std::string& path);
+
 // Replaces every occurrence, from left to right; what was put in isn't searched. Returns the text as it was.
 std::string string_replace_all(std::string& text, std::string_view from, std::string_view to);
 

@@ -143,7 +143,6 @@ inline i4 operator>(i4 a, i4 b) { return _mm_cmpgt_epi32(a.v, b.v); } // a mask,
 inline i4 operator<<(i4 a, int bits) { return _mm_slli_epi32(a.v, bits); }
 inline i4 operator>>(i4 a, int bits) { return _mm_srai_epi32(a.v, bits); } // keeps the sign
 
-
 // a, a + b, a + b + c, a + b + c + d
 inline i4 running_sum(i4 x)
 {

@@ -13,9 +13,6 @@
 
 namespace
 {
-constexpr const char* generic_labels[n_fx_params] = {"Param 1", "Param 2",  "Param 3",  "Param 4",
-                                                     "Param 5", "Param 6",  "Param 7",  "Param 8",
-                                                     "Param 9", "Param 10", "Param 11", "Param 12"};
 constexpr int long_silent = 10000000; // blocks
 
 void set_number(Parameter& parameter, double number)
@@ -54,10 +51,9 @@ bool has_members(int type)
 void declare_anew(FxStorage& slot, int type, int member)
 {
     slot.type.value.i = type;
-    for (int k = 0; k < n_fx_params; ++k) {
-        Parameter& parameter = slot.p[k];
+    for (Parameter& parameter : slot.p) {
         parameter.set_type(ct_none);
-        parameter.set_label(generic_labels[k]);
+        parameter.set_label(parameter.first_label);
         parameter.value.i = 0;
         parameter.reset_option_flags();
     }

@@ -24,12 +24,6 @@ bool is_band_frequency(int control_type)
     return control_type >= ct_frequency_low_band && control_type <= ct_frequency_high_band;
 }
 
-// Also brings what is no number into the range.
-template <class T> T limited(T value, T low, T high)
-{
-    return std::min(high, std::max(low, value));
-}
-
 // Where a parameter belongs, in front of its label: "Osc 1", "LFO 3", "FX A1".
 std::string group_label(ControlGroup group, int entry)
 {

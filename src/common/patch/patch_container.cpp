@@ -30,20 +30,12 @@ WavetableHeader header_of(const Wavetable& wavetable)
     return {{}, std::uint32_t(wavetable.size), std::uint16_t(wavetable.n_tables), std::uint16_t(flags)};
 }
 
-bool is_plausible(const WavetableHeader& header)
-{
-    return header.size >= 1 && header.size <= Wavetable::max_size && (header.size & (header.size - 1)) == 0 &&
-           header.count >= 1 && header.count <= Wavetable::max_tables;
-}
-
 // A damaged wavetable leaves the oscillator the one that it has.
 void read_wavetable(OscillatorStorage& osc, std::span<const std::byte> block)
 {
     if (block.size() < sizeof(WavetableHeader)) return;
     const auto header = read_record<WavetableHeader>(block);
-    const auto samples = block.subspan(sizeof header);
-    if (!is_plausible(header) || header.data_bytes() > samples.size()) return;
-    if (!osc.wt.build_from_data(samples, header, false)) return;
+    if (!osc.wt.build_from_data(block.subspan(sizeof header), header, false)) return;
     osc.wt.request.cancel();
     osc.wt.current_id = -1;
     osc.wt.refresh_display = true;

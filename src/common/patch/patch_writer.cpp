@@ -1,5 +1,6 @@
 #include "common/base/base64.h"
 #include "common/base/numbers.h"
+#include "common/base/text.h"
 #include "common/base/xml.h"
 #include "common/patch/patch.h"
 
@@ -151,11 +152,6 @@ void write_controllers(const OvrinPatch& patch, TiXmlElement& root)
 }
 
 // Mappings from files are named by their path, which tells more of the user than others need to know.
-std::string without_folders(const std::string& name)
-{
-    return name.substr(name.find_last_of("/\\") + 1);
-}
-
 void write_tuning(const PatchTuning& tuning, TiXmlElement& root)
 {
     if (!tuning.tuning_stored) return;
@@ -163,7 +159,7 @@ void write_tuning(const PatchTuning& tuning, TiXmlElement& root)
     xml::set_text(element, "v", base64_encode(tuning.tuning_contents));
     if (tuning.mapping_contents.empty()) return;
     xml::set_text(element, "m", base64_encode(tuning.mapping_contents));
-    xml::set_text(element, "mname", without_folders(tuning.mapping_name));
+    xml::set_text(element, "mname", last_level(tuning.mapping_name));
 }
 
 void write_editor_state(const OvrinPatch& patch, TiXmlElement& element)
@@ -213,7 +209,7 @@ void write_daw_extra_state(const OvrinPatch& patch, TiXmlElement& root)
     add_value(element, "tuningContents", base64_encode(state.tuningContents));
     add_value(element, "hasMapping", state.hasMapping);
     add_value(element, "mappingContents", base64_encode(state.mappingContents));
-    add_value(element, "mappingName", without_folders(state.mappingName));
+    add_value(element, "mappingName", last_level(state.mappingName));
     write_map(state.midictrl_map, xml::add_child(element, "midictrl_map"));
     write_map(state.customcontrol_map, xml::add_child(element, "customcontrol_map"));
 }

@@ -1,6 +1,7 @@
 #include "common/storage/midi_mapping.h"
 
 #include "common/base/xml.h"
+#include "common/patch/records.h"
 
 namespace
 {
@@ -32,9 +33,10 @@ std::optional<std::map<int, int>> read_section(const TiXmlNode& parent, const ch
 
 MidiMapping read(const TiXmlNode& parent, const Words& words)
 {
-    return {read_section(parent, "midictrl", words.parameter_entry, "p", words.controller,
-                         MidiMapping::bindable_parameters),
-            read_section(parent, "customctrl", words.macro_entry, words.macro_index, words.controller, 8)};
+    return {
+        read_section(parent, "midictrl", words.parameter_entry, "p", words.controller,
+                     MidiMapping::bindable_parameters),
+        read_section(parent, "customctrl", words.macro_entry, words.macro_index, words.controller, n_macros)};
 }
 
 void write_section(TiXmlNode& parent, const char* section, const char* entry_name, const char* index_name,

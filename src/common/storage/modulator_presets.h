@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/base/text.h"
+
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -19,7 +21,7 @@ struct ModulatorPresetCategory
     std::string path; // "Slow\Wide"; empty: they lie in no folder
     std::vector<ModulatorPreset> presets;
 
-    std::string name() const { return path.substr(path.rfind('\\') + 1); }
+    std::string name() const { return last_level(path); }
     std::string parent() const { return path.substr(0, path.rfind('\\') + 1 ? path.rfind('\\') : 0); }
 };
 

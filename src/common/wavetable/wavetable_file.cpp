@@ -1,5 +1,6 @@
 #include "common/wavetable/wavetable_file.h"
 
+#include "common/base/text.h"
 #include "common/base/version.h"
 #include "platform/files.h"
 
@@ -242,9 +243,7 @@ WavetableFile read_wav(Bytes contents, const std::string& path)
 WavetableFile read_wavetable_file(const std::filesystem::path& file)
 {
     const std::string path = platform::path_to_utf8(file);
-    std::string extension = platform::path_to_utf8(file.extension());
-    for (char& c : extension)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    const std::string extension = lower_case(platform::path_to_utf8(file.extension()));
     if (extension != ".wt" && extension != ".wav")
         return refuse("Unable to load file with extension " + extension +
                           "! Ovrin only supports .wav and .wt wavetable files!",

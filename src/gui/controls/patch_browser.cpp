@@ -14,11 +14,6 @@
 
 namespace
 {
-std::string last_level(const std::string& category)
-{
-    return category.substr(category.find_last_of("\\/") + 1);
-}
-
 // Lists the patches of the library. What holds the present one is ticked.
 class PatchMenuBuilder
 {

@@ -39,7 +39,7 @@ private:
     bool add_folder(Menu& parent, int index) const
     {
         const PatchCategory& category = list->category[index];
-        Menu& menu = parent.add_submenu(category.name.substr(category.name.rfind('\\') + 1));
+        Menu& menu = parent.add_submenu(last_level(category.name));
         menu.rows_per_column = rows_per_column;
         for (const int i : list->ordering) {
             const PatchListEntry& entry = list->entries[i];

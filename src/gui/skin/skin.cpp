@@ -148,8 +148,8 @@ std::optional<std::string> Skin::propertyValue(const std::shared_ptr<Control>& c
     if (const auto* value = value_in(control->allprops)) return *value;
 
     const Attributes* attributes = find(componentClasses, control->classname);
-    for (std::size_t steps = 0; attributes && steps < componentClasses.size(); ++steps)
-    { // classes may go round
+    // Classes may go round.
+    for (std::size_t steps = 0; attributes && steps < componentClasses.size(); ++steps) {
         if (const auto* value = value_in(*attributes)) return *value;
         const auto* parent = find(*attributes, "parent");
         attributes = parent ? find(componentClasses, *parent) : nullptr;
@@ -181,7 +181,7 @@ CScalableBitmap* Skin::hoverBitmapOverlayForBackgroundBitmap(const CScalableBitm
     const std::string word = type == HOVER ? "hover" : "hoverOn";
     std::string sheet = image_file_name(word, background->resource_id());
     if (background->resource_id() < 0) {
-        const auto file = background->file_name().substr(background->file_name().find_last_of("/\\") + 1);
+        const auto file = last_level(background->file_name());
         const auto found = file.find("bmp00");
         if (found == file.npos) return nullptr;
         sheet = word + file.substr(found + 3);
