@@ -8,7 +8,7 @@
 class COvrinVuMeter final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
 {
 public:
-    enum Type // as effects name them
+    enum Type
     {
         mono = 1,
         stereo,

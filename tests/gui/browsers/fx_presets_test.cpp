@@ -1,4 +1,4 @@
-#include "gui/controls/fx_presets.h"
+#include "common/effects/fx_presets.h"
 #include "installation.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 // The menu of the whole instrument.
 #include "common/base/version.h"
+#include "common/effects/fx_presets.h"
 #include "common/storage/modulator_presets.h"
 #include "engine/synthesizer.h"
-#include "gui/controls/fx_presets.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
 #include "platform/console.h"
