@@ -18,8 +18,8 @@ SKIN = ROOT / "data/default.ovrin-skin"
 def main():
     editor.add_all()
     background.add_background()
-    ids = re.findall(r"(\w+) = (\d+),", (ROOT / "src/common/layout/image_ids.h").read_text())
-    for name, number in ids:
+    images = re.findall(r"LINKED_IMAGE\((\d+), (\w+)\)", (ROOT / "src/common/layout/image_list.h").read_text())
+    for number, name in images:
         sheet, file = SHEETS.pop(name), f"{int(number):05d}.svg"
         sheet.write(EDITOR / f"bmp{file}", sheet.frames)
         if sheet.hover:

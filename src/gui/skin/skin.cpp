@@ -99,6 +99,15 @@ std::string Skin::resourceName(const std::string& file) const
     return root + name + file;
 }
 
+std::unordered_map<std::string, int> Skin::buildImageStringToIdMap()
+{
+    return {
+#define LINKED_IMAGE(number, name) {#name, number},
+#include "common/layout/image_list.h"
+#undef LINKED_IMAGE
+    };
+}
+
 // ---- Colours
 
 juce::Colour Skin::getColor(const std::string& id) const
