@@ -61,6 +61,7 @@ public:
 
 private:
     static constexpr int count = int(std::size(units));
+    // Each has two cells more than its length: for what is written, and for the frame before the oldest.
     static constexpr auto starts = [] {
         std::array<int, count + 1> starts = {};
         for (int i = 0; i < count; ++i) starts[i + 1] = starts[i] + units[i] * largest_size + 2;

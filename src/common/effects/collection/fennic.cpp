@@ -30,7 +30,7 @@ public:
         last_in = in;
 
         x = blend(compressed(x), x, hard);
-        if (grid > 0.0005) x = to_grid(x, grid) * (1. - grid);
+        if (grid > 0.0005) x = to_grid(x, grid) * (1. - grid) & (abs(x) > silence);
         x = blend(expanded(x), x, hard);
         return blend(in, x, wet);
     }
@@ -44,6 +44,8 @@ public:
     };
 
 private:
+    static constexpr double silence = 1e-20; // it must not become the lowest level
+
     d2 hold(d2 in)
     {
         phase += rate;
