@@ -66,22 +66,22 @@ double cents_off(const Stereo& heard, int key, double from, double to)
 
 TEST_F(Patches, AreReadyToPlay)
 {
-    constexpr int keys[] = {36, 48, 60, 72, 84};
-    const Notes chord = {{36, 127}, {52, 127}, {55, 127}, {60, 127}, {64, 127}};
-    std::printf("%-20s %s\n", "", "loudness at C2 C3 C4 C5 C6    mean  soft  chord's peak  rings  core");
+    const Notes loudest = {{36, 127}, {52, 127}, {55, 127}, {60, 127}, {64, 127}};
+    std::printf("%-20s %s\n", "", "loudness from low to high keys  soft  chord  loudest peak  rings  core");
 
     each([&](int index) {
         const std::string category = patch.category, name = patch.name;
         const bool grows = category == "Effects", moves = grows || category == "Sequences";
         const bool has_pitch = !grows && category != "Percussion";
         const double held = grows ? 4. : 1.5;
+        const int low = category == "Basses" ? 24 : 36;
+        const int keys[] = {low, low + 12, low + 24, low + 36, low + 48};
 
-        double loud[std::size(keys)], mean = 0.;
+        double loud[std::size(keys)];
         for (std::size_t k = 0; k < std::size(keys); ++k) {
             listener.choose(index);
             const Stereo heard = listener.play({{keys[k], 100}}, held, 0.1);
             loud[k] = loudness(heard);
-            mean += loud[k] / std::size(keys);
 
             // Neither the first moment nor the key's release stands out.
             const HighBand high(heard);
@@ -94,17 +94,22 @@ TEST_F(Patches, AreReadyToPlay)
                 EXPECT_NEAR(cents_off(heard, 60, 0.4, 0.9), 0., 16.);
             }
         }
-        EXPECT_NEAR(mean, -19.5, 3.);
         const auto [lowest, highest] = std::minmax_element(std::begin(loud), std::end(loud));
         EXPECT_LT(*highest - *lowest, 12.);
 
         listener.choose(index);
-        const double soft = loudness(listener.play({{60, 50}}, held, 0.));
+        const double soft = loudness(listener.play({{keys[2], 50}}, held, 0.));
         EXPECT_GT(soft, loud[2] - 12.);
+
+        // Whoever goes from patch to patch leaves the volume where it is.
+        listener.choose(index);
+        const Notes played = {{keys[1], 100}, {keys[1] + 7, 100}, {keys[2], 100}, {keys[2] + 4, 100}};
+        const double chord = loudness(listener.play(played, held, 0.)); // some patches play one of its notes
+        EXPECT_NEAR(chord, -15.5, 3.);
 
         listener.choose(index);
         const double began = processor_seconds();
-        Stereo heard = listener.play(chord, 3., 0.);
+        Stereo heard = listener.play(loudest, 3., 0.);
         const double core = (processor_seconds() - began) / 3.;
         const float peak = heard.peak();
         EXPECT_LT(peak, 1.f);
@@ -125,7 +130,7 @@ TEST_F(Patches, AreReadyToPlay)
 #endif
         std::printf("%-20s", name.c_str());
         for (const double l : loud) std::printf("%6.1f", l);
-        std::printf("%8.1f%6.1f%14.2f%6.1fs%5.1f%%\n", mean, soft, peak, rings, 100. * core);
+        std::printf("%8.1f%7.1f%14.2f%6.1fs%5.1f%%\n", soft, chord, peak, rings, 100. * core);
     });
 }
 
