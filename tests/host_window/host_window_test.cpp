@@ -1,5 +1,6 @@
 #include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
+#include "gui/window/keyboard.h"
 #include "real_window.h"
 #include "vst3/editor_view.h"
 
@@ -125,6 +126,33 @@ TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)
         ASSERT_EQ(XCheckMaskEvent(display, KeyPressMask, &event), reaches_host) << name;
         EXPECT_TRUE(!reaches_host || event.xkey.keycode == XKeysymToKeycode(display, KeySym(name))) << name;
     }
+}
+
+TEST_F(HostWindows, KeepTheKeyboardForWhatOpensAtAClick)
+{
+    HostWindow host(display, loop, make_flag());
+    ASSERT_TRUE(host.shows(red, 10, 10));
+    take_keyboard(*flag);
+    for (const int answers_after : {0, 15}) { // rounds of the host's loop
+        loop.run_for(answers_after);
+        XSetInputFocus(display, host.window, RevertToParent, CurrentTime);
+        XSync(display, False);
+        EXPECT_TRUE(loop.run_until([&] { return flag->hasKeyboardFocus(false); }));
+    }
+}
+
+TEST_F(HostWindows, LeaveNoEmptyStripWhereTheHostAllowsIt)
+{
+    HostWindow host(display, loop, make_flag());
+    host.resize(300, 220);
+    EXPECT_TRUE(loop.run_until([&] { return host.size() == juce::Point(300, 150); }));
+
+    host.keeps_height = 220;
+    host.times_asked = 0;
+    host.resize(320, 220);
+    EXPECT_TRUE(loop.run_until([&] { return host.times_asked == 1; }));
+    loop.run_for(300);
+    EXPECT_EQ(host.times_asked, 1);
 }
 
 TEST_F(HostWindows, BringTheMouseBackAfterADrag)

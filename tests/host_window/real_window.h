@@ -160,9 +160,10 @@ public:
     }
     tresult PLUGIN_API resizeView(IPlugView*, ViewRect* size) override
     {
+        ++times_asked;
         if (has_fixed_size) return kResultFalse;
         if (tells_sizes)
-            resize(size->getWidth(), size->getHeight());
+            resize(size->getWidth(), keeps_height ? keeps_height : size->getHeight());
         else
             XResizeWindow(display, window, unsigned(size->getWidth()), unsigned(size->getHeight()));
         return kResultOk;
@@ -199,6 +200,7 @@ public:
     IPlugView* view;
     ::Window window = 0;
     bool has_fixed_size = false, tells_sizes = true;
+    int keeps_height = 0, times_asked = 0;
 };
 
 // Real windows, with a mouse and keys that the X server knows nothing of.

@@ -93,7 +93,10 @@ private:
     juce::Point<int> pixels;
 };
 
-class View final : public IPlugView, public IPlugViewContentScaleSupport, private juce::AsyncUpdater
+class View final : public IPlugView,
+                   public IPlugViewContentScaleSupport,
+                   private juce::AsyncUpdater,
+                   private juce::Timer
 {
 public:
     explicit View(ContentMaker maker) : make_content(std::move(maker)) {}
@@ -142,6 +145,7 @@ public:
     tresult PLUGIN_API removed() override
     {
         if (!window) return kResultOk;
+        stopTimer();
         window.reset();
         close_content();
         events.reset();
@@ -175,7 +179,13 @@ public:
         host_has_resized = true;
         const juce::Point<int> new_size(given->getWidth(), given->getHeight());
         if (new_size != size()) open_content().windowResized(new_size.x, new_size.y);
-        if (window) window->set_pixels(new_size);
+        if (!window) return kResultOk;
+        window->set_pixels(new_size);
+        const auto room = new_size - size();
+        if (std::max(room.x, room.y) > 1 && new_size != kept_by_host)
+            startTimer(rest_time);
+        else
+            stopTimer();
         return kResultOk;
     }
 
@@ -233,6 +243,15 @@ private:
         return {int(float(shown.getWidth()) * shown.zoom()), int(float(shown.getHeight()) * shown.zoom())};
     }
 
+    // Not every host asks which sizes fit. Where the user's drag has left an empty strip, it is asked to
+    // close it, once: some windows can't have another size.
+    void timerCallback() override
+    {
+        stopTimer();
+        kept_by_host = window->size_in_pixels();
+        handleAsyncUpdate();
+    }
+
     void handleAsyncUpdate() override
     {
         if (!window || !frame) return;
@@ -253,7 +272,9 @@ private:
     std::unique_ptr<EventSource> events;
     std::unique_ptr<WindowContent> content;
     std::unique_ptr<Window> window;
-    bool host_has_resized = false; // since it was last asked to
+    bool host_has_resized = false;        // since it was last asked to
+    static constexpr int rest_time = 300; // ms, after which a drag of the window's corner has ended
+    juce::Point<int> kept_by_host;
 };
 }
 
