@@ -1,6 +1,5 @@
 // MIDI controllers, pitch bend, aftertouch and MPE, and the parameters and macros that learned a controller.
 
-#include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -39,17 +38,8 @@ float midi_to_bipolar(int value)
 }
 }
 
-void OvrinSynthesizer::channel_controller(int channel, int controller, int value)
+void OvrinSynthesizer::move_controller(int channel, int controller, int value)
 {
-    if (channel < 0 || channel > 15) return;
-    const Running running(*this);
-    if (!running) {
-        late_messages.add({LateMessages::Message::controller, channel, controller, float(value)});
-        return;
-    }
-    const std::lock_guard lock(storage.engine_mutex);
-    catch_up();
-
     MidiChannelState& state = channel_state[channel];
     const bool mpe = storage.mpe_enabled;
     const auto set_source = [&](int source, float target) {
@@ -126,38 +116,6 @@ void OvrinSynthesizer::centre_channels()
     }
 }
 
-// Before anything newer.
-void OvrinSynthesizer::catch_up()
-{
-    const bool mpe = storage.mpe_enabled;
-    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
-    if (late_messages.empty()) return;
-    const LateMessages late = late_messages;
-    late_messages.clear();
-    for (const LateMessages::Message& message : late) {
-        switch (message.kind) {
-        case LateMessages::Message::controller:
-            channel_controller(message.channel, message.number, int(message.value));
-            break;
-        case LateMessages::Message::pressure:
-            channel_aftertouch(message.channel, int(message.value));
-            break;
-        case LateMessages::Message::bend:
-            pitch_bend(message.channel, int(message.value));
-            break;
-        case LateMessages::Message::parameter:
-            automate_parameter(message.number, message.value);
-            break;
-        case LateMessages::Message::note:
-            break;
-        }
-    }
-    late.each_release([this](int channel, int key) { release_note(channel, key, 0); });
-    for (const LateMessages::Message& message : late)
-        if (message.kind == LateMessages::Message::note)
-            play_note(message.channel, message.number, int(message.value), message.detune);
-}
-
 void OvrinSynthesizer::data_entry(int channel, int value)
 {
     MidiChannelState& state = channel_state[channel];
@@ -222,16 +180,8 @@ void OvrinSynthesizer::set_parameter_smoothed(int id, float normalised)
     any_glides = true;
 }
 
-void OvrinSynthesizer::pitch_bend(int channel, int value)
+void OvrinSynthesizer::bend_channel(int channel, int value)
 {
-    if (channel < 0 || channel > 15) return;
-    const Running running(*this);
-    if (!running) {
-        late_messages.add({LateMessages::Message::bend, channel, 0, float(value)});
-        return;
-    }
-    catch_up();
-
     if (storage.mpe_enabled && channel != 0) {
         channel_state[channel].pitch_bend = value;
         return;
@@ -242,16 +192,8 @@ void OvrinSynthesizer::pitch_bend(int channel, int value)
             ->set_target(storage.pitch_bend);
 }
 
-void OvrinSynthesizer::channel_aftertouch(int channel, int value)
+void OvrinSynthesizer::press_channel(int channel, int value)
 {
-    if (channel < 0 || channel > 15) return;
-    const Running running(*this);
-    if (!running) {
-        late_messages.add({LateMessages::Message::pressure, channel, 0, float(value)});
-        return;
-    }
-    catch_up();
-
     const float pressure = float(value) / 127.f;
     channel_state[channel].pressure = pressure;
     if (storage.mpe_enabled && channel != 0) return;

@@ -5,73 +5,81 @@
 #include <bitset>
 #include <cstddef>
 
+// What the host says between two blocks.
+struct HostMessage
+{
+    enum Kind
+    {
+        press,
+        release,
+        controller,
+        pressure,
+        bend,
+        automation
+    } kind;
+    int channel, number; // of the key, the controller or the parameter
+    float value;         // as in MIDI; of a parameter normalised
+    float detune = 0.f;  // cents, of a key
+    float way = 1.f;     // to the value, of a parameter: gone by the end of the next block
+
+    bool is_key() const { return kind == press || kind == release; }
+};
+
 // What the host said while the engine stood still, and what counts also afterwards: a bend that ended
 // meanwhile has ended, a key that went up is up, and one that went down and still is sounds. Audio thread
 // only.
 class LateMessages
 {
 public:
-    struct Message
-    {
-        enum Kind
-        {
-            controller,
-            pressure,
-            bend,
-            parameter,
-            note
-        } kind;
-        int channel, number; // of the controller, the parameter or the key
-        float value;
-        float detune = 0.f; // cents, of a note
-    };
-
     bool empty() const { return !any; }
-    void clear()
-    {
-        any = false;
-        count = 0;
-        released_keys.reset();
-    }
-    const Message* begin() const { return list.data(); }
-    const Message* end() const { return list.data() + count; }
 
-    void add(const Message& message)
+    void add(const HostMessage& message)
     {
-        if (!is_part_of_a_sequence(message)) {
-            drop([&](const Message& older) {
-                return older.kind == message.kind && older.channel == message.channel &&
-                       older.number == message.number;
+        if (message.way < 1.f) return; // a newer one follows
+        any = true;
+        if (message.kind == HostMessage::release) {
+            drop([&](const HostMessage& older) {
+                return older.kind == HostMessage::press && is_same_place(older, message);
             });
+            released_keys.set(std::size_t(message.channel * 128 + message.number));
+            return;
         }
+        if (!is_part_of_a_sequence(message))
+            drop([&](const HostMessage& older) {
+                return older.kind == message.kind && is_same_place(older, message);
+            });
         if (count < int(list.size())) list[count++] = message;
-        any = true;
-    }
-    void add_release(int channel, int key)
-    {
-        drop([=](const Message& message) {
-            return message.kind == Message::note && message.channel == channel && message.number == key;
-        });
-        released_keys.set(std::size_t(channel * 128 + key));
-        any = true;
     }
     void drop_notes()
     {
-        drop([](const Message& message) { return message.kind == Message::note; });
+        drop([](const HostMessage& message) { return message.kind == HostMessage::press; });
     }
-    template <class Release> void each_release(Release&& release) const
+
+    // The keys that went down come last, and find everything else as it is by then.
+    template <class Receive> void each(const Receive& receive) const
     {
+        const auto each_of = [&](bool pressed) {
+            for (int i = 0; i < count; ++i)
+                if ((list[i].kind == HostMessage::press) == pressed) receive(list[i]);
+        };
+        each_of(false);
         for (int channel = 0; channel < 16; ++channel)
             for (int key = 0; key < 128; ++key)
-                if (released_keys[std::size_t(channel * 128 + key)]) release(channel, key);
+                if (released_keys[std::size_t(channel * 128 + key)])
+                    receive({HostMessage::release, channel, key, 0.f});
+        each_of(true);
     }
 
 private:
-    // Numbers and data of registered parameters mean something only in their order.
-    static bool is_part_of_a_sequence(const Message& message)
+    static bool is_same_place(const HostMessage& a, const HostMessage& b)
     {
-        return message.kind == Message::controller && (message.number == 6 || message.number == 38 ||
-                                                       (message.number >= 98 && message.number <= 101));
+        return a.channel == b.channel && a.number == b.number;
+    }
+    // Numbers and data of registered parameters mean something only in their order.
+    static bool is_part_of_a_sequence(const HostMessage& message)
+    {
+        return message.kind == HostMessage::controller && (message.number == 6 || message.number == 38 ||
+                                                           (message.number >= 98 && message.number <= 101));
     }
 
     template <class Condition> void drop(const Condition& condition)
@@ -79,8 +87,8 @@ private:
         count = int(std::remove_if(list.begin(), list.begin() + count, condition) - list.begin());
     }
 
-    std::array<Message, 256> list;
+    std::array<HostMessage, 256> list;
     int count = 0;
     bool any = false;
-    std::bitset<16 * 128> released_keys;
+    std::bitset<16 * 128> released_keys; // so many that the list might lose one, whose note would never end
 };

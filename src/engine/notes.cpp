@@ -1,14 +1,6 @@
 // Which scenes a note belongs to.
 
-#include "engine/exclusive.h"
 #include "engine/synthesizer.h"
-
-#include <algorithm>
-
-static bool is_valid_note(int channel, int key)
-{
-    return channel >= 0 && channel < 16 && key >= 0 && key < 128;
-}
 
 // Without MPE, channels 2 and 3 reach scenes A and B directly, as far as they play.
 OvrinSynthesizer::PlayingScenes OvrinSynthesizer::scenes_of(int channel, int key) const
@@ -22,16 +14,8 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::scenes_of(int channel, int key
     return mode == sm_split ? only(key >= split) : playing_scenes();
 }
 
-void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detune_cents)
+void OvrinSynthesizer::press_key(int channel, int key, int velocity, float detune_cents)
 {
-    if (!is_valid_note(channel, key)) return;
-    const Running running(*this);
-    if (!running.goes_on()) {
-        late_messages.add({LateMessages::Message::note, channel, key, float(velocity), detune_cents});
-        return;
-    }
-    const std::lock_guard lock(storage.engine_mutex);
-    catch_up();
     if (storage.mts_connected && storage.mts_client.should_filter(key, channel)) return;
     const PlayingScenes plays = scenes_of(channel, key);
     for (int scene = 0; scene < n_scenes; ++scene)
@@ -39,16 +23,8 @@ void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detun
 }
 
 // In both scenes: the scene mode may have changed since the key went down.
-void OvrinSynthesizer::release_note(int channel, int key, int velocity)
+void OvrinSynthesizer::release_key(int channel, int key, int velocity)
 {
-    if (!is_valid_note(channel, key)) return;
-    const Running running(*this);
-    if (!running.goes_on()) {
-        late_messages.add_release(channel, key);
-        return;
-    }
-    const std::lock_guard lock(storage.engine_mutex);
-    catch_up();
     for (ScenePlayer& player : players) player.release(channel, key, velocity);
 }
 

@@ -4,7 +4,6 @@
 #include "common/base/numbers.h"
 #include "common/dsp/block_ops.h"
 #include "common/parameters/filter_types.h"
-#include "engine/exclusive.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -81,16 +80,9 @@ bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bo
     return rebuild;
 }
 
-void OvrinSynthesizer::automate_parameter(int id, float normalised, float way)
+void OvrinSynthesizer::move_parameter(int id, float normalised, float way)
 {
-    const Running running(*this);
     const bool arrives = way >= 1.f;
-    if (!running) {
-        if (arrives) late_messages.add({LateMessages::Message::parameter, 0, id, normalised});
-        return;
-    }
-    catch_up();
-    const std::lock_guard lock(storage.engine_mutex);
     float present = 0.f;
     if (is_parameter(id)) {
         OvrinPatch& patch = storage.get_patch();

@@ -58,20 +58,17 @@ public:
     void leave_scene(int scene); // ends its notes with the next block, unless both scenes play
     bool is_halted() const { return halted || patch_change.is_silent(); } // while a patch is replaced
 
-    // ---- Notes (notes.cpp)
+    // ---- What the host says between two blocks (host_messages.cpp)
     void play_note(int channel, int key, int velocity, float detune_cents) override;
     void release_note(int channel, int key, int velocity) override;
     void poly_aftertouch(int channel, int key, int value) override;
-
-    // ---- Controllers (controllers.cpp)
     void channel_controller(int channel, int controller, int value) override;
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
     void automate_parameter(int synth_id, float normalised, float way = 1.f) override;
-    bool gives_meaning(int synth_id) const override;
-    void set_controller_smoothing_mode(int mode);
 
     // ---- Parameters (parameters.cpp)
+    bool gives_meaning(int synth_id) const override;
     float get_parameter01(int synth_id) const override;
     // True when the editor must rebuild its controls.
     bool set_parameter(int synth_id, float normalised, bool external, bool snap);
@@ -91,6 +88,7 @@ public:
     float plain_to_normalized(int synth_id, float plain) const override;
     bool send_parameter_automation(int synth_id, float normalised);
     void swap_macros(int a, int b);
+    void set_controller_smoothing_mode(int mode);
 
     // What the editor has chosen beside the parameters (snapshots, wavetables, effects) comes with the next
     // block. Whoever chose it calls this, in case that no audio runs.
@@ -163,17 +161,27 @@ private:
     void apply_queued_oscillator_changes();
     void follow_filter2_switches();
 
+    // host_messages.cpp
+    void receive(const HostMessage&);
+    void catch_up();
+    void carry_out(const HostMessage&);
+
     // notes.cpp
     PlayingScenes scenes_of(int channel, int key) const;
+    void press_key(int channel, int key, int velocity, float detune_cents);
+    void release_key(int channel, int key, int velocity);
 
     // controllers.cpp
+    void move_controller(int channel, int controller, int value);
+    void press_channel(int channel, int value);
+    void bend_channel(int channel, int value);
     void data_entry(int channel, int value);
-    void catch_up();
     void centre_channels();
     void apply_learned(int controller_id, float value);
     void set_parameter_smoothed(int id, float normalised);
 
     // parameters.cpp
+    void move_parameter(int synth_id, float normalised, float way);
     bool change_parameter(int synth_id, float normalised, bool external, bool snap);
 
     // patches.cpp

@@ -1,0 +1,85 @@
+// What the host says between two blocks. While the engine stands still, it waits.
+
+#include "engine/exclusive.h"
+#include "engine/synthesizer.h"
+
+#include <utility>
+
+namespace
+{
+bool is_channel(int channel)
+{
+    return channel >= 0 && channel < 16;
+}
+bool is_key(int channel, int key)
+{
+    return is_channel(channel) && key >= 0 && key < 128;
+}
+}
+
+void OvrinSynthesizer::play_note(int channel, int key, int velocity, float detune_cents)
+{
+    if (is_key(channel, key)) receive({HostMessage::press, channel, key, float(velocity), detune_cents});
+}
+
+void OvrinSynthesizer::release_note(int channel, int key, int velocity)
+{
+    if (is_key(channel, key)) receive({HostMessage::release, channel, key, float(velocity)});
+}
+
+void OvrinSynthesizer::channel_controller(int channel, int controller, int value)
+{
+    if (is_channel(channel)) receive({HostMessage::controller, channel, controller, float(value)});
+}
+
+void OvrinSynthesizer::channel_aftertouch(int channel, int value)
+{
+    if (is_channel(channel)) receive({HostMessage::pressure, channel, 0, float(value)});
+}
+
+void OvrinSynthesizer::pitch_bend(int channel, int value)
+{
+    if (is_channel(channel)) receive({HostMessage::bend, channel, 0, float(value)});
+}
+
+void OvrinSynthesizer::automate_parameter(int id, float normalised, float way)
+{
+    receive({.kind = HostMessage::automation, .channel = 0, .number = id, .value = normalised, .way = way});
+}
+
+void OvrinSynthesizer::receive(const HostMessage& message)
+{
+    const Running running(*this);
+    if (!(message.is_key() ? running.goes_on() : bool(running))) return late_messages.add(message);
+    const std::lock_guard lock(storage.engine_mutex);
+    catch_up();
+    carry_out(message);
+}
+
+// Before anything newer. Keys wait on while the sound fades out for another patch.
+void OvrinSynthesizer::catch_up()
+{
+    const bool mpe = storage.mpe_enabled;
+    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
+    if (late_messages.empty()) return;
+    std::exchange(late_messages, {}).each([this](const HostMessage& message) { receive(message); });
+}
+
+void OvrinSynthesizer::carry_out(const HostMessage& message)
+{
+    const auto [kind, channel, number, value, detune, way] = message;
+    switch (kind) {
+    case HostMessage::press:
+        return press_key(channel, number, int(value), detune);
+    case HostMessage::release:
+        return release_key(channel, number, int(value));
+    case HostMessage::controller:
+        return move_controller(channel, number, int(value));
+    case HostMessage::pressure:
+        return press_channel(channel, int(value));
+    case HostMessage::bend:
+        return bend_channel(channel, int(value));
+    case HostMessage::automation:
+        return move_parameter(number, value, way);
+    }
+}
