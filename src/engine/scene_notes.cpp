@@ -242,8 +242,7 @@ void ScenePlayer::steal_voices()
     }
 
     int overflow = int(voices.size()) - limit - fading;
-    if (free_if([&](const OvrinVoice& voice) { return voice.is_fast_released() && overflow-- > 0; }))
-        steps.expect(); // a chord may end many at once
+    free_if([&](const OvrinVoice& voice) { return voice.is_fast_released() && overflow-- > 0; });
 }
 
 int ScenePlayer::count_active_voices() const

@@ -67,8 +67,7 @@ void ScenePlayer::reserve_voices(int count)
 
 int ScenePlayer::render_voices()
 {
-    // A ramp of one block would still click.
-    if (free_if([](const OvrinVoice& voice) { return voice.ends_at_once(); })) steps.expect();
+    free_if([](const OvrinVoice& voice) { return voice.ends_at_once(); }); // a ramp of one block would click
     for (OvrinVoice* voice : voices) voice->process_block();
     return int(voices.size());
 }
@@ -112,7 +111,5 @@ void ScenePlayer::free_ended_voices()
 
 void ScenePlayer::free_voices()
 {
-    for (OvrinVoice* voice : voices) pool.free(voice);
-    voices.clear();
-    steps.expect();
+    free_if([](const OvrinVoice&) { return true; });
 }

@@ -12,7 +12,6 @@
 #include <vector>
 
 class OvrinStorage;
-class OvrinVoice;
 
 // Plays one scene: its keys become voices, as the play mode, the pedals and the limit of voices want it, and
 // its voices become blocks. Audio thread only, or while that stands still.
@@ -68,13 +67,14 @@ private:
     void set_key_sources();
     void run_lfo(int source);
     void filter_voices(float* left, float* right);
-    template <class Condition> bool free_if(const Condition& condition) // whether there were any
+    template <class Condition> void free_if(const Condition& condition)
     {
-        return std::erase_if(voices, [&](OvrinVoice* voice) {
-                   if (!condition(*voice)) return false;
-                   pool.free(voice);
-                   return true;
-               }) > 0;
+        std::erase_if(voices, [&](OvrinVoice* voice) {
+            if (!condition(*voice)) return false;
+            if (!voice->has_ended()) steps.expect(); // it breaks off
+            pool.free(voice);
+            return true;
+        });
     }
 
     OvrinStorage& storage;

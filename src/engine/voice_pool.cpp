@@ -23,12 +23,12 @@ void VoicePool::Release::operator()(std::byte* block) const
     ::operator delete(block, alignment);
 }
 
-void* VoicePool::take()
+OvrinVoice* VoicePool::start(OvrinStorage& storage, int scene, const OvrinVoice::Note& note)
 {
     const auto slot = std::find(used.begin(), used.end(), false);
     if (slot == used.end()) return nullptr;
     *slot = true;
-    return memory.get() + (slot - used.begin()) * sizeof(OvrinVoice);
+    return new (memory.get() + (slot - used.begin()) * sizeof(OvrinVoice)) OvrinVoice(storage, scene, note);
 }
 
 void VoicePool::free(OvrinVoice* voice)

@@ -1,11 +1,10 @@
 #pragma once
 
+#include "engine/voice.h"
+
 #include <array>
 #include <cstddef>
 #include <memory>
-#include <utility>
-
-class OvrinVoice;
 
 // Memory for the voices of a scene: a note starts without an allocation. The system hands its pages out
 // when they are first used, so that unused voices cost nothing.
@@ -18,13 +17,11 @@ public:
     ~VoicePool();
 
     // Null when all are taken.
-    template <class... Arguments> OvrinVoice* start(Arguments&&... arguments);
+    OvrinVoice* start(OvrinStorage&, int scene, const OvrinVoice::Note&);
     void free(OvrinVoice*);  // ends the voice
     void prepare(int count); // while there are no voices: has pages for so many handed out
 
 private:
-    void* take();
-
     struct Release
     {
         void operator()(std::byte*) const;
@@ -32,5 +29,3 @@ private:
     std::unique_ptr<std::byte[], Release> memory;
     std::array<bool, size> used{};
 };
-
-#include "engine/voice_pool_inline.h"
