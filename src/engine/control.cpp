@@ -73,7 +73,7 @@ void OvrinSynthesizer::process_control()
     read_tempo();
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
-    step_parameter_glides();
+    parameter_glides.step();
 
     const bool switched =
         take(storage.get_patch().setup_changed); // first: the new values are surely there then
@@ -120,36 +120,6 @@ void OvrinSynthesizer::start_latched_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene]) players[scene].start_latched();
-}
-
-// A parameter that somebody else has moved meanwhile is left where it is.
-void OvrinSynthesizer::step_parameter_glides()
-{
-    if (!std::exchange(any_glides, false)) return;
-    for (ParameterGlide& glide : glides) {
-        if (glide.id < 0) continue;
-        Parameter& parameter = *storage.get_patch().param_ptr[glide.id];
-        const bool is_ours = parameter.value.i == glide.last_value.i;
-        const bool moves = glide.source.step_toward_target(0.001f);
-        if (is_ours) parameter.set_value_normalized(glide.source.get_output());
-        glide.last_value = parameter.value;
-        if (!moves || !is_ours)
-            glide.id = -1;
-        else
-            any_glides = true;
-    }
-}
-
-// Nobody hears the rest of their way, but projects keep where it leads.
-void OvrinSynthesizer::finish_parameter_glides()
-{
-    for (ParameterGlide& glide : glides) {
-        if (glide.id < 0) continue;
-        Parameter& parameter = *storage.get_patch().param_ptr[glide.id];
-        if (parameter.value.i == glide.last_value.i)
-            parameter.set_value_normalized(glide.source.get_target());
-        glide.id = -1;
-    }
 }
 
 // From the sources of the scene that plays, and of scene A when both do.

@@ -2,9 +2,6 @@
 
 #include "engine/synthesizer.h"
 
-#include <algorithm>
-#include <utility>
-
 namespace
 {
 enum Controller
@@ -152,7 +149,7 @@ void OvrinSynthesizer::apply_learned(int controller_id, float value)
         for (int id = first; id < first + count; ++id) {
             if (patch.param_ptr[id]->midictrl != controller_id) continue;
             if (patch.param_ptr[id]->value_kind == ValueKind::floating)
-                set_parameter_smoothed(id, value);
+                parameter_glides.start(id, value);
             else
                 change_parameter(id, value, false, false);
             editor.parameter_values.put(id, value);
@@ -160,24 +157,6 @@ void OvrinSynthesizer::apply_learned(int controller_id, float value)
     };
     move(0, n_global_params);
     move(OvrinPatch::scene_start[patch.scene_active.value.i], n_scene_params);
-}
-
-void OvrinSynthesizer::set_parameter_smoothed(int id, float normalised)
-{
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    auto glide = std::find_if(glides.begin(), glides.end(), [=](const auto& g) { return g.id == id; });
-    const bool goes_on = glide != glides.end() && glide->last_value.i == parameter.value.i;
-    if (glide == glides.end())
-        glide = std::find_if(glides.begin(), glides.end(), [](const auto& g) { return g.id < 0; });
-    if (glide == glides.end()) return;
-    if (!goes_on) {
-        glide->id = id;
-        glide->last_value = parameter.value;
-        glide->source.set_smoothing_mode(storage.controller_smoothing_mode);
-        glide->source.set_at_once(parameter.get_value_normalized());
-    }
-    glide->source.set_target(normalised);
-    any_glides = true;
 }
 
 void OvrinSynthesizer::bend_channel(int channel, int value)

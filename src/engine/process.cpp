@@ -132,29 +132,10 @@ int OvrinSynthesizer::render_scene(int scene, std::unique_lock<std::recursive_mu
 
 void OvrinSynthesizer::cut_lows(int scene, bool active)
 {
-    SceneLowCut& cut = lowcut[scene];
-    const Parameter& parameter = storage.get_patch().scene[scene].lowcut;
-    cut.presence.set_target_smoothed(parameter.deactivated ? 0.f : 1.f);
-    const bool is_switched = cut.presence.is_moving();
-    if (parameter.deactivated && !is_switched) return cut.reset();
-
-    // It rests some time after the last voice, and begins anew with the next one.
-    constexpr int longest_ring = 1000;
-    cut.silent_blocks = active ? 0 : std::min(cut.silent_blocks + 1, longest_ring);
-    if (cut.silent_blocks == longest_ring) return cut.reset();
-
-    const float note = storage.get_patch().scene_values(scene)[parameter.scene_index].f;
-    if (note != cut.note) {
-        cut.filter.coeff_highpass(omega_of_note(note, storage.dsamplerate_inv), 0.4);
-        cut.note = note;
-    }
-    float *left = sceneout[scene][0], *right = sceneout[scene][1];
-    if (!is_switched) return cut.filter.process_block(left, right);
-    alignas(16) float filtered[2][BLOCK_SIZE];
-    copy_block(left, filtered[0], BLOCK_QUADS);
-    copy_block(right, filtered[1], BLOCK_QUADS);
-    cut.filter.process_block(filtered[0], filtered[1]);
-    cut.presence.fade_2_blocks_to(left, filtered[0], right, filtered[1], left, right, BLOCK_QUADS);
+    const Parameter& cutoff = storage.get_patch().scene[scene].lowcut;
+    low_cuts[scene].process(!cutoff.deactivated,
+                            storage.get_patch().scene_values(scene)[cutoff.scene_index].f,
+                            storage.dsamplerate_inv, active, sceneout[scene][0], sceneout[scene][1]);
 }
 
 void OvrinSynthesizer::run_inserts(bool (&active)[n_scenes])

@@ -77,7 +77,6 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     patch.comment.clear();
     patch.author = "Ovrin Synth Team";
 
-    for (ParameterGlide& glide : glides) glide.source.assign(storage, storage.controller_smoothing_mode);
     for (const Parameter* parameter : patch.param_ptr)
         first_values[parameter->id] = {parameter->control_type, parameter->get_value_normalized()};
 }
@@ -156,7 +155,7 @@ void OvrinSynthesizer::all_notes_off()
 void OvrinSynthesizer::finish_playing()
 {
     for (MidiChannelState& channel : channel_state) channel.sustain = false;
-    finish_parameter_glides();
+    parameter_glides.finish();
     stop_all_sound();
 }
 
@@ -165,11 +164,10 @@ void OvrinSynthesizer::stop_all_sound()
     for (int scene = 0; scene < n_scenes; ++scene) {
         players[scene].stop();
         halfband_scene[scene].reset();
-        lowcut[scene].reset();
-        lowcut[scene].presence.restart();
+        low_cuts[scene].restart();
     }
     halfband_input.reset();
     effects.reset_all();
-    for (ParameterGlide& glide : glides) glide.id = -1;
+    parameter_glides.forget();
     audio_processing_active ? cut_fade.cut() : cut_fade.begin_anew();
 }

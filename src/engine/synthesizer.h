@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/parameters/filter_types.h"
@@ -13,15 +12,16 @@
 #include "engine/midi_state.h"
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
+#include "engine/parameter_glides.h"
 #include "engine/patch_change.h"
 #include "engine/patch_loader_thread.h"
+#include "engine/scene_low_cut.h"
 #include "engine/scene_player.h"
 
 #include <array>
 #include <atomic>
 #include <filesystem>
 #include <functional>
-#include <limits>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -100,10 +100,8 @@ public:
     DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
     void request_patch(int index) { request({index, {}}); }                   // of the storage's list
     void request_patch_file(const std::string& path) { request({-1, path}); } // UTF-8
-    int waiting_patch() const
-    {
-        return patch_change.waiting_index();
-    } // requested and not yet loaded; -1: none
+    // Requested and not yet loaded; -1: none.
+    int waiting_patch() const { return patch_change.waiting_index(); }
     bool take_patch_change() override { return editor.values_replaced.exchange(false); }
     // Under its name and category in the user's folder. Asks before it replaces a file.
     void save_patch();
@@ -143,8 +141,6 @@ private:
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
-    void step_parameter_glides();
-    void finish_parameter_glides();
     void apply_global_routings(const PlayingScenes&);
     bool has_waiting_changes() const;
     void settle_changes();
@@ -178,7 +174,6 @@ private:
     void data_entry(int channel, int value);
     void centre_channels();
     void apply_learned(int controller_id, float value);
-    void set_parameter_smoothed(int id, float normalised);
 
     // parameters.cpp
     void move_parameter(int synth_id, float normalised, float way);
@@ -240,29 +235,13 @@ private:
     std::unique_ptr<SceneSources> sources;
     ControllerModulationSource& macro(int n) const;
 
-    struct ParameterGlide
-    {
-        ControllerModulationSource source;
-        int id = -1; // free below 0
-        ParameterValue last_value{};
-    };
-    std::array<ParameterGlide, 128> glides;
-    bool any_glides = false;
+    ParameterGlides parameter_glides{storage};
 
     // Mixing
     std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),
                                                            HalfbandResampler(6, true)};
     HalfbandResampler halfband_input{6, true};
-    struct SceneLowCut
-    {
-        BiquadFilter filter;
-        BlockLinearInterpolator presence;                     // 1 while it is switched on
-        float note = std::numeric_limits<float>::quiet_NaN(); // that its coefficients are for
-        int silent_blocks = 0;
-
-        void reset() { filter.reset(), note = std::numeric_limits<float>::quiet_NaN(); }
-    };
-    std::array<SceneLowCut, n_scenes> lowcut;
+    std::array<SceneLowCut, n_scenes> low_cuts;
     BlockLinearInterpolator master_gain, fade_gain;
     BlockLinearInterpolator fx_return_level[2], send_level[2][n_scenes];
     alignas(16) float send_bus[2][2][BLOCK_SIZE];
@@ -270,8 +249,8 @@ private:
     CutFade cut_fade;
 
     // Requests to the control step, from any thread
-    std::atomic<bool> scene_release_pending[n_scenes] = {true, true};
-    std::atomic<bool> scene_release_forced[n_scenes] = {false, false};
+    std::atomic<bool> scene_release_pending[n_scenes] = {};
+    std::atomic<bool> scene_release_forced[n_scenes] = {};
     SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 
     // Who may touch what sounds: exclusive.h
