@@ -6,6 +6,14 @@
 
 static constexpr float corner = 5.f;
 
+OvrinKnob::OvrinKnob()
+{
+    using Keys = juce::ModifierKeys;
+    constexpr double sensitivity = 0.5, slowest = 0.03; // a tenth of the usual movement
+    setVelocityModeParameters(sensitivity, 1, slowest, true,
+                              Keys::Flags(Keys::shiftModifier | Keys::ctrlAltCommandModifiers));
+}
+
 void OvrinKnob::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& details)
 {
     if (last_choice == 0 || !isEnabled()) return Slider::mouseWheelMove(event, details);

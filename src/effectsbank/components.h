@@ -4,10 +4,13 @@
 
 #include <memory>
 
-// A knob. Where its control is one of several choices, the wheel goes from one to the next.
+// A knob. It moves finely with Shift, and where its control is one of several choices, the wheel goes from
+// one to the next.
 class OvrinKnob final : public juce::Slider
 {
 public:
+    OvrinKnob();
+
     int last_choice = 0; // counted from 0, which stands for none
 
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;

@@ -197,6 +197,7 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
         slot.knob.setValue(bank.getParameters()[place]->getValue(), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
     slot.knob.last_choice = last_choice_of(control);
+    slot.knob.setDoubleClickReturnValue(is_there, bank.controls.usual_position(place));
 
     slot.display.setEnabled(is_there);
     if (is_there)

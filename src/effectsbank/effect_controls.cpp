@@ -25,6 +25,7 @@ void EffectControls::choose_member(float position)
 void EffectControls::declare(int type, int member)
 {
     declare_anew(slot, type, member);
+    for (int index = 0; index < n_fx_params; ++index) usual_values[index] = slot.p[index].value;
     const auto place_key = [this](int index) {
         return slot.p[index].control_type == ct_none ? 1000 + index : row(index);
     };
@@ -70,6 +71,13 @@ void EffectControls::set_features(int place, int bits)
 void EffectControls::set_position(int place, float position)
 {
     at(place).set_value_normalized(position);
+}
+
+float EffectControls::usual_position(int place) const
+{
+    Parameter control = at(place);
+    control.value = usual_values[order[place]];
+    return control.get_value_normalized();
 }
 
 void EffectControls::copy_to(FxStorage& sounding, ParameterValue* values) const

@@ -26,6 +26,7 @@ public:
     int features(int place) const; // FxFeatureBits
     void set_features(int place, int bits);
     void set_position(int place, float position);
+    float usual_position(int place) const; // as the effect came
 
     // To what sounds, which must be of the same type and member
     void copy_to(FxStorage&, ParameterValue* values) const;
@@ -38,4 +39,5 @@ private:
 
     FxStorage& slot;
     std::array<int, n_fx_params> order{};
+    std::array<ParameterValue, n_fx_params> usual_values{};
 };

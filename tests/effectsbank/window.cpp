@@ -82,11 +82,20 @@ TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
 // The host hears of each change, and that it is the user's.
 TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
 {
+    const float first_position = bank.position(1);
     mouse.press(32, 232); // left time
     mouse.drag(32, 200);
     mouse.release(32, 200);
     EXPECT_EQ(seen, "( 1 ) ");
     EXPECT_GT(bank.position(1), 0.5f);
+    const float usual_distance = bank.position(1) - first_position;
+
+    mouse.double_click(32, 232);
+    EXPECT_NEAR(bank.position(1), first_position, 1e-4f);
+    mouse.press(32, 232, juce::ModifierKeys::leftButtonModifier, juce::ModifierKeys::shiftModifier);
+    for (float y = 231; y >= 200; --y) mouse.drag(32, y);
+    mouse.release(32, 200);
+    EXPECT_NEAR(bank.position(1), first_position + 0.1f * usual_distance, 0.03f * usual_distance);
 
     seen.clear();
     mouse.click(67, 222);
