@@ -1,6 +1,7 @@
 #include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
 #include "gui/window/keyboard.h"
+#include "gui/window/menu.h"
 #include "real_window.h"
 #include "vst3/editor_view.h"
 
@@ -139,6 +140,22 @@ TEST_F(HostWindows, KeepTheKeyboardForWhatOpensAtAClick)
         XSync(display, False);
         EXPECT_TRUE(loop.run_until([&] { return flag->hasKeyboardFocus(false); }));
     }
+}
+
+TEST_F(HostWindows, GetTheKeyboardBackFromTheirOwnMenusOnly)
+{
+    HostWindow other_host(display, loop, make_flag());
+    auto* const other = flag;
+    HostWindow host(display, loop, make_flag());
+    ASSERT_TRUE(host.shows(red, 10, 10));
+    take_keyboard(*other);
+    ASSERT_TRUE(loop.run_until([&] { return other->hasKeyboardFocus(false); }));
+
+    Menu menu;
+    menu.add("A choice", [] {});
+    show_menu(std::move(menu), *flag, {});
+    press_key(host, XK_Escape);
+    EXPECT_TRUE(flag->hasKeyboardFocus(false));
 }
 
 TEST_F(HostWindows, LeaveNoEmptyStripWhereTheHostAllowsIt)

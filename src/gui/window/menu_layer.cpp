@@ -41,8 +41,10 @@ void MenuLayer::close()
 }
 
 MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area)
-    : menu(std::move(root)), focused_before(getCurrentlyFocusedComponent())
+    : menu(std::move(root))
 {
+    // A component of another window doesn't get it back from here.
+    if (auto* focused = getCurrentlyFocusedComponent(); window.isParentOf(focused)) focused_before = focused;
     setBounds(window.getLocalBounds());
     setWantsKeyboardFocus(true);
     panels.push_back(std::make_unique<MenuPanel>(menu, getLocalBounds()));
