@@ -47,7 +47,7 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     // The same name again takes the user's yes.
     patch.comment = "second";
     press_store();
-    press_ok();
+    editor.overlays().contentOf(storePatchOverlay)->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
     EXPECT_TRUE(answer());
     other.request_patch_file(platform::path_to_utf8(file));
     EXPECT_EQ(loaded.comment, "second");

@@ -122,23 +122,20 @@ class StoreDialog final : public juce::Component
 {
 public:
     StoreDialog(OvrinGUIEditor& editor, const Entries& entries)
-        : ground(editor.colours()("dialog.background")), label_colour(editor.colours()("dialog.label.text")),
+        : editor(editor), ground(editor.colours()("dialog.background")),
+          label_colour(editor.colours()("dialog.label.text")),
           with_tuning("Save With Tuning", editor.colours()),
           cancel(
-              "Cancel", editor.colours(), [&editor] { close(editor); }, 10.f),
+              "Cancel", editor.colours(), [this] { close(); }, 10.f),
           ok(
-              "OK", editor.colours(),
-              [this, &editor] {
-                  store(editor, this->entries());
-                  close(editor);
-              },
-              10.f)
+              "OK", editor.colours(), [this] { confirm(); }, 10.f)
     {
         setSize(390, 143);
+        setWantsKeyboardFocus(true);
         setFocusContainerType(FocusContainerType::keyboardFocusContainer);
         for (int i = 0; i < rows; ++i) {
             fields[i] = std::make_unique<DialogTextField>(entries.texts[i], editor.colours());
-            fields[i]->onReturnKey = fields[i]->onEscapeKey = [&editor] { editor.grabKeyboardFocus(); };
+            fields[i]->onReturnKey = fields[i]->onEscapeKey = [this] { grabKeyboardFocus(); };
             fields[i]->setBounds(67, row_top(i), 309, row_height);
             addAndMakeVisible(*fields[i]);
         }
@@ -165,7 +162,12 @@ public:
 private:
     static constexpr int row_height = 19;
     static constexpr int row_top(int row) { return 10 + 24 * row; }
-    static void close(OvrinGUIEditor& editor) { editor.overlays().dismissOverlays(storePatchOverlay); }
+    void close() { editor.overlays().dismissOverlays(storePatchOverlay); }
+    void confirm()
+    {
+        store(editor, entries());
+        close();
+    }
 
     void paint(juce::Graphics& g) override
     {
@@ -176,15 +178,26 @@ private:
             g.drawText(labels[i], 10, row_top(i), 47, row_height, juce::Justification::centredRight, false);
     }
 
-    // Hosts take this key before JUCE would.
+    // Return and Escape leave a field; pressed once more, they are OK and Cancel.
     bool keyPressed(const juce::KeyPress& key) override
     {
-        auto* focused = getCurrentlyFocusedComponent();
-        if (!key.isKeyCode(juce::KeyPress::tabKey) || !focused) return false;
-        focused->moveKeyboardFocusToSibling(!key.getModifiers().isShiftDown());
+        auto* const field = getCurrentlyFocusedComponent();
+        if (key.isKeyCode(juce::KeyPress::tabKey)) { // hosts take it before JUCE would
+            if (field == this)
+                fields[0]->grabKeyboardFocus();
+            else if (field)
+                field->moveKeyboardFocusToSibling(!key.getModifiers().isShiftDown());
+        }
+        else if (key == juce::KeyPress::returnKey)
+            confirm();
+        else if (key == juce::KeyPress::escapeKey)
+            close();
+        else
+            return false;
         return true;
     }
 
+    OvrinGUIEditor& editor;
     const juce::Colour ground, label_colour;
     std::array<std::unique_ptr<DialogTextField>, rows> fields;
     CheckBox with_tuning;
