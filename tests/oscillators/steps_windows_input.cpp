@@ -47,6 +47,20 @@ TEST(StepOscillators, DetuneInHertz)
         }
 }
 
+// Sounds are stored with it: where voices are detuned in hertz, sync ends at ten times the note.
+TEST(StepOscillators, SyncHasAnEndInHertz)
+{
+    for (const bool in_hertz : {false, true}) {
+        OscillatorPlayer player(Sound{"noise that swings", ot_sample_hold, {{0, 1.f}, {4, 48.f}}});
+        player.slot.p[unison_detune].absolute = in_hertz;
+        player.play(48.f, 3000);
+        const auto level = [&](double multiple) {
+            return partial(player.left, multiple * frequency_of(48.f), OscillatorPlayer::rate).amplitude;
+        };
+        EXPECT_EQ(level(10.) > level(16.), in_hertz) << level(10.) << " " << level(16.);
+    }
+}
+
 // Far below all notes a detuning in hertz is endless semitones.
 TEST(ClassicOscillator, ComesBackFromBelowAllNotes)
 {

@@ -147,10 +147,11 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
     for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step(chances[i]);
 }
 
-float AbstractBlitOscillator::cycle_length(int voice, float semitones_above, float shortest) const
+float AbstractBlitOscillator::cycle_length(int voice, float semitones_above) const
 {
+    constexpr float shortest_in_hertz = 0.1f; // stored sounds rely on it
     const float interval = semitones_above + detuning[voice];
-    return in_hertz ? std::max(shortest, storage->note_to_pitch_inverse_ignoring_tuning(interval))
+    return in_hertz ? std::max(shortest_in_hertz, storage->note_to_pitch_inverse_ignoring_tuning(interval))
                     : std::max(shortest_cycle,
                                storage->note_to_pitch_inverse(centre.note + interval) * centre.pitch);
 }
@@ -164,6 +165,6 @@ f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above)
             known = {interval, clamp(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle, longest_cycle)};
         return known.length;
     }
-    const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above, shortest_cycle); };
+    const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above); };
     return f4(length(first), length(first + 1), length(first + 2), length(first + 3));
 }

@@ -14,8 +14,6 @@ protected:
     using Oscillator::Oscillator;
 
     static constexpr int max_voices = UnisonSpread::max_voices;
-    // In any scale and detuning, or the steps of one block might never end.
-    static constexpr float shortest_cycle = 0.01f, longest_cycle = 1e6f;
 
     enum CommonParameter
     {
@@ -33,13 +31,13 @@ protected:
     void set_detuning(float pitch, float drift);
     // How long a cycle of the voice lasts, so many semitones above its own pitch, in cycles of the played
     // note.
-    float cycle_length(int voice, float semitones_above, float shortest) const;
-    f4 cycle_lengths(int first_voice, float semitones_above); // of four voices
+    float cycle_length(int voice, float semitones_above) const;
+    f4 cycle_lengths(int first_voice, float semitones_above); // of four voices, for the classic oscillator
 
     StepGains gains_of(int voice, bool stereo) const;
     GainsOf<f4> gains_of_four(int first_voice, bool stereo) const;
     StepBuffer begin_steps(bool stereo) const;
-    void finish_steps(const StepBuffer&, float leak, float fall = 0.f); // fall: of the wave, with each sample
+    void finish_steps(const StepBuffer&, float keep, float fall = 0.f); // fall: of the wave, with each sample
     // The share of its level that the integrator keeps from one sample to the next: less for high notes.
     // Whatever the note, sounds below some 25 Hz fade.
     float kept_by_integrator(float samples_per_cycle, float lost_in_cycle) const;
@@ -47,6 +45,9 @@ protected:
     UnisonSpread unison;
 
 private:
+    // In any scale and detuning, or the steps of one block might never end.
+    static constexpr float shortest_cycle = 0.01f, longest_cycle = 1e6f;
+
     struct Channel
     {
         float unfinished[Impulse::length] = {}; // impulses that reach into the next block

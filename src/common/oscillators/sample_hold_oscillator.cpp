@@ -18,7 +18,6 @@ enum SampleAndHoldParameter
     p_sync
 };
 
-constexpr float shortest_cycle = 0.1f;
 constexpr float lost_in_cycle = 0.02005f; // 0.995 of the level is kept in a quarter of it
 }
 
@@ -87,8 +86,8 @@ void SampleAndHoldOscillator::take_steps(int i, NoteClock& clock, StepBuffer& st
     const double end = clock.cycles();
 
     if (voice.osc_state < end || (synced && voice.sync_state < end)) {
-        const float cycle = cycle_length(i, sync_lag.value, shortest_cycle);
-        const float reference_cycle = synced ? cycle_length(i, 0.f, shortest_cycle) : cycle;
+        const float cycle = cycle_length(i, sync_lag.value);
+        const float reference_cycle = synced ? cycle_length(i, 0.f) : cycle;
         const float correlation = 0.8f * correlation_lag.value;
         const StepGains gains = gains_of(i, steps.stereo);
 

@@ -21,7 +21,6 @@ enum WavetableParameter
     p_skew_horizontal
 };
 
-constexpr float shortest_cycle = 0.1f;
 constexpr float lost_in_cycle = 0.0402f; // 0.99 of the level is kept in a quarter of it
 constexpr int endless = 7;               // that many passes or more
 
@@ -199,7 +198,7 @@ void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& steps, con
     for (int i = 0; i < unison.voices; ++i) {
         Voice& voice = voices[i];
         if (voice.osc_state < clock.cycles()) {
-            const float cycle = cycle_length(i, 0.f, shortest_cycle);
+            const float cycle = cycle_length(i, 0.f);
             const StepGains gains = gains_of(i, stereo);
             do {
                 if (voice.state == 0 && !begin_cycle(voice, course)) break;
