@@ -4,6 +4,7 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"
 #include "common/dsp/tables.h"
+#include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
 #include "engine/voice.h"
 
@@ -90,7 +91,6 @@ void OvrinVoice::mix_noise()
 
 void OvrinVoice::prepare_filters()
 {
-    constexpr int comb_plus = 8, comb_minus = 25;
     for (int i = 0; i < n_filters; ++i) {
         const int type = local_int(scene.filterunit[i].type);
         const int subtype = local_int(scene.filterunit[i].subtype);
@@ -102,7 +102,7 @@ void OvrinVoice::prepare_filters()
         filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
         for (int unit : {i, i + 2}) {
             units[unit] = {};
-            if (type == comb_plus || type == comb_minus)
+            if (type == filter_comb_positive || type == filter_comb_negative)
                 std::fill_n(delay_lines[unit], comb_line_size(storage.samplerate, false) + comb_line_tail,
                             0.f);
         }

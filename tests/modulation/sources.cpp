@@ -68,12 +68,8 @@ TEST(ControllerSource, BipolarMacro)
 {
     Controller macro;
     macro.assign(test_storage(), Controller::direct);
-    EXPECT_TRUE(macro.has_changed(true));
     macro.set_bipolar(true);
     macro.set_target01(0.25f);
-    EXPECT_TRUE(macro.has_changed(false));
-    EXPECT_TRUE(macro.has_changed(true));
-    EXPECT_FALSE(macro.has_changed(true));
     macro.process_block();
     EXPECT_FLOAT_EQ(macro.get_output(), -0.5f);
     EXPECT_FLOAT_EQ(macro.get_output_unipolar(), 0.25f);

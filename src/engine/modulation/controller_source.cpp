@@ -5,12 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-void ControllerModulationSource::set_target(float value)
-{
-    target.store(value, std::memory_order_relaxed);
-    changed.store(true, std::memory_order_relaxed);
-}
-
 void ControllerModulationSource::set_target01(float value)
 {
     set_target(is_bipolar() ? 2.f * value - 1.f : value);

@@ -26,13 +26,11 @@ public:
     }
     void set_smoothing_mode(int mode) { smoothing_mode.store(mode, std::memory_order_relaxed); }
 
-    void set_target(float value);
+    void set_target(float value) { target.store(value, std::memory_order_relaxed); }
     void set_target01(float value); // 0 to 1, for -1 to 1 when bipolar
     void set_at_once(float value);  // not while the audio thread moves it
     float get_target() const { return target.load(std::memory_order_relaxed); }
     float get_target_unipolar() const { return to_unipolar(get_target()); }
-    // Whether it got a new target since the last reset.
-    bool has_changed(bool reset) { return reset ? changed.exchange(false) : changed.load(); }
 
     void process_block() override;
     // The same, but arrives when nearer than the threshold. True while it moves.
@@ -49,7 +47,7 @@ private:
     const RateTables* rates = nullptr;
     std::atomic<int> smoothing_mode{legacy};
     std::atomic<float> target{0.f};
-    std::atomic<bool> bipolar{false}, changed{true};
+    std::atomic<bool> bipolar{false};
     float heading = 0.f; // the target as last seen while moving
     float start = 0.f;   // where the way to it began
 };
