@@ -151,8 +151,7 @@ void OvrinSynthesizer::apply_learned(int controller_id, float value)
             if (patch.param_ptr[id]->value_kind == ValueKind::floating)
                 parameter_glides.start(id, value);
             else
-                change_parameter(id, value, false, false);
-            editor.parameter_values.put(id, value);
+                change_parameter(id, value, Origin::controller);
         }
     };
     move(0, n_global_params);

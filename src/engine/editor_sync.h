@@ -3,36 +3,8 @@
 #include <array>
 #include <atomic>
 
-// Eight changed parameters at most, each written by one side and taken by the other.
-// MIDI controllers and host automation fill it, the editor empties it.
-class ParameterValueQueue
-{
-public:
-    void put(int id, float normalised)
-    {
-        int slot = 0;
-        while (slot < size - 1 && ids[slot].load(std::memory_order_relaxed) >= 0 &&
-               ids[slot].load(std::memory_order_relaxed) != id)
-            ++slot;
-        values[slot].store(normalised, std::memory_order_relaxed);
-        ids[slot].store(id, std::memory_order_release);
-    }
-    template <class Take> void drain(Take&& take)
-    {
-        for (int slot = 0; slot < size; ++slot) {
-            const int id = ids[slot].exchange(-1, std::memory_order_acquire);
-            if (id >= 0) take(id, values[slot].load(std::memory_order_relaxed));
-        }
-    }
-
-private:
-    static constexpr int size = 8;
-    std::array<std::atomic<int>, size> ids{-1, -1, -1, -1, -1, -1, -1, -1};
-    std::array<std::atomic<float>, size> values{};
-};
-
 // Parameters that changed from outside the editor; it shows all of them anew once more than eight did.
-class ParameterRefreshQueue
+class ChangedParameters
 {
 public:
     void put(int id)
@@ -76,6 +48,5 @@ struct EditorSync
     std::atomic<double> tempo{120.}, song_position{0.}; // beats a minute, quarter notes
     std::atomic<int> time_sig_numerator{4}, time_sig_denominator{4};
 
-    ParameterValueQueue parameter_values;
-    ParameterRefreshQueue parameter_refresh;
+    ChangedParameters changed_parameters;
 };

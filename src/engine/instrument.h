@@ -75,7 +75,7 @@ public:
         int flags = 0;             // the parameter's control style
     };
     virtual float get_parameter01(int synth_id) const = 0;
-    virtual void set_parameter01(int synth_id, float normalised, bool external, bool force = false) = 0;
+    virtual void set_parameter01(int synth_id, float normalised) = 0;
     // Another type of effect comes with a block. This waits for it: then its parameters have their names.
     virtual void finish_type_changes() = 0;
     virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;

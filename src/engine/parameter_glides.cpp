@@ -1,11 +1,12 @@
 #include "engine/parameter_glides.h"
 
 #include "common/storage/storage.h"
+#include "engine/editor_sync.h"
 
 #include <algorithm>
 #include <utility>
 
-ParameterGlides::ParameterGlides(OvrinStorage& storage) : storage(storage)
+ParameterGlides::ParameterGlides(OvrinStorage& storage, EditorSync& editor) : storage(storage), editor(editor)
 {
     for (Glide& glide : glides) glide.source.assign(storage, storage.controller_smoothing_mode);
 }
@@ -44,6 +45,7 @@ void ParameterGlides::step()
         if (parameter) {
             parameter->set_value_normalized(glide.source.get_output());
             glide.last_value = parameter->value;
+            editor.changed_parameters.put(glide.id);
         }
         if (!goes_on) glide.id = -1;
         any |= goes_on;

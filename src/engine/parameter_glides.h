@@ -6,13 +6,14 @@
 #include <array>
 
 class OvrinStorage;
+struct EditorSync;
 
 // Parameters that follow a MIDI controller glide to its values. One that somebody else has moved meanwhile is
 // left where it is. Audio thread only, or while that stands still.
 class ParameterGlides
 {
 public:
-    explicit ParameterGlides(OvrinStorage&);
+    ParameterGlides(OvrinStorage&, EditorSync&);
 
     void start(int id, float normalised); // or go on, to this value
     void step();                          // one block
@@ -30,6 +31,7 @@ private:
     Parameter* parameter_of(const Glide&) const;
 
     OvrinStorage& storage;
+    EditorSync& editor;
     std::array<Glide, 128> glides;
     bool any = false;
 };

@@ -45,6 +45,18 @@ OscillatorStorage* changing_oscillator(OvrinPatch& patch, const Parameter& param
     return osc.pending_type >= 0 ? &osc : nullptr;
 }
 
+// Each type of a filter comes back with the subtype that it had. True when that is another one.
+bool recall_subtype(FilterStorage& filter, SharedWord<int> (&remembered)[filter_type_count], int old_type)
+{
+    const auto subtype_of = [&](int type) -> SharedWord<int>& {
+        return remembered[limit_range(type, 0, filter_type_count - 1)];
+    };
+    const int old = filter.subtype.value.i;
+    subtype_of(old_type) = old;
+    filter.subtype.value.i = subtype_of(filter.type.value.i);
+    return filter.subtype.value.i != old;
+}
+
 // True for a control that keeps the position for its oscillator's next type.
 bool keep_for_next_type(OvrinPatch& patch, const Parameter& parameter, float position)
 {
@@ -71,11 +83,17 @@ float OvrinSynthesizer::get_parameter01(int id) const
     return limit_range(storage.get_patch().param_ptr[id]->get_value_normalized(), 0.f, 1.f);
 }
 
-// What follows from the change is there when this returns, as far as no sound has to stop for it.
-bool OvrinSynthesizer::set_parameter(int id, float normalised, bool external, bool snap)
+void OvrinSynthesizer::set_parameter01(int id, float normalised)
 {
     const std::lock_guard lock(storage.patch_mutex);
-    const bool rebuild = change_parameter(id, normalised, external, snap);
+    change_parameter(id, normalised, Origin::host);
+    settle_changes();
+}
+
+bool OvrinSynthesizer::edit_parameter(int id, float normalised, bool snap)
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const bool rebuild = change_parameter(id, normalised, Origin::editor, snap);
     settle_changes();
     return rebuild;
 }
@@ -94,7 +112,7 @@ void OvrinSynthesizer::move_parameter(int id, float normalised, float way)
     }
     else if (is_macro(id))
         present = get_parameter01(id);
-    change_parameter(id, arrives ? normalised : present + way * (normalised - present), true, false);
+    change_parameter(id, arrives ? normalised : present + way * (normalised - present), Origin::host);
 }
 
 bool OvrinSynthesizer::gives_meaning(int id) const
@@ -106,8 +124,24 @@ bool OvrinSynthesizer::gives_meaning(int id) const
            std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
 }
 
-// Writes values and leaves requests, so that any thread may do it at any time.
-bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external, bool snap)
+// Types wait for what depends on them.
+void OvrinSynthesizer::choose_value(Parameter& parameter, float normalised, bool snap)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const auto type = [&] { return parameter.value_at(normalised).i; };
+    if (parameter.control_type == ct_fx_type)
+        effects[parameter.control_group_entry].request_type(type());
+    else if (parameter.control_type == ct_oscillator_type)
+        patch.scene[parameter.scene - 1].osc[parameter.control_group_entry].request_type(
+            type() != parameter.value.i ? type() : -1);
+    else if (!effects.take_position(parameter, normalised) &&
+             !keep_for_next_type(patch, parameter, normalised))
+        parameter.set_value_normalized(normalised, snap);
+}
+
+// Writes values and leaves requests, so that any thread may do it at any time. Returns whether the editor's
+// controls stand for something else now.
+bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin, bool snap)
 {
     if (is_macro(id)) {
         if (id < first_macro_id + n_macros) macro(id - first_macro_id).set_target01(normalised);
@@ -117,32 +151,14 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
 
     OvrinPatch& patch = storage.get_patch();
     Parameter& parameter = *patch.param_ptr[id];
-    const int s = std::max(parameter.scene - 1, 0);
     const int old = parameter.value.i;
-    bool rebuild = false;
-
-    // Types wait for what depends on them.
-    if (parameter.control_type == ct_oscillator_type || parameter.control_type == ct_fx_type) {
-        const int type = parameter.value_at(normalised).i;
-        if (parameter.control_type == ct_fx_type) {
-            effects[parameter.control_group_entry].request_type(type);
-        }
-        else {
-            patch.scene[s].osc[parameter.control_group_entry].request_type(type != old ? type : -1);
-            rebuild = true;
-        }
-    }
-    else if (!effects.take_position(parameter, normalised) &&
-             !keep_for_next_type(patch, parameter, normalised))
-        parameter.set_value_normalized(normalised, snap);
+    choose_value(parameter, normalised, snap);
     const bool changed = parameter.value.i != old;
     if (changed && parameter.change_redraws_frame()) parameter_names_changed = true; // those beside it
 
+    const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
+    bool rebuild = false, changes_others = false;
     switch (parameter.control_type) {
-    case ct_envelope_mode:
-        editor.refresh_editor = true;
-        rebuild = true;
-        break;
     case ct_filter_configuration:
     case ct_filter_route:
     case ct_fm_routing:
@@ -151,22 +167,26 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
     case ct_toggle_generic_alt:
         patch.setup_changed = true;
         break;
-    case ct_filter_type: { // each type comes back with the subtype that it had
-        if (!changed) break;
-        const int unit = parameter.control_group_entry;
-        Parameter& subtype = patch.scene[s].filterunit[unit].subtype;
-        const auto remembered = [&](int type) -> SharedWord<int>& {
-            return remembered_subtype[s][unit][limit_range(type, 0, filter_type_count - 1)];
-        };
-        remembered(old) = subtype.value.i;
-        subtype.value.i = remembered(parameter.value.i);
-        if (!external && subtype.value.i != remembered(old)) editor.values_replaced = true;
-        editor.refresh_editor = true;
+    case ct_toggle_solo:
+        patch.setup_changed = true;
+        rebuild = true;
         break;
-    }
+    case ct_oscillator_type:
+    case ct_envelope_mode:
+    case ct_toggle_link_resonance:
+        rebuild = true;
+        break;
+    case ct_toggle_filter2_offset: // changes the cutoff, too
+        rebuild = true;
+        changes_others = changed;
+        break;
+    case ct_filter_type:
+        rebuild = changed;
+        changes_others =
+            changed && recall_subtype(patch.scene[s].filterunit[entry], remembered_subtype[s][entry], old);
+        break;
     case ct_filter_subtype: {
-        const int type = patch.scene[s].filterunit[parameter.control_group_entry].type.value.i;
-        const int count = filter_type_info(type).subtype_count;
+        const int count = filter_type_info(patch.scene[s].filterunit[entry].type.value.i).subtype_count;
         parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
         break;
     }
@@ -174,27 +194,16 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, bool external,
         for (auto& pending : scene_release_pending) pending = true;
         break;
     case ct_play_mode:
-        if (changed && old == pm_latch) {
-            scene_release_forced[s] = true;
-            scene_release_pending[s] = true;
-        }
-        break;
-    case ct_toggle_filter2_offset: // changes the cutoff, too
-        if (!external && changed) editor.values_replaced = true;
-        rebuild = true;
-        break;
-    case ct_toggle_link_resonance:
-        rebuild = true;
-        break;
-    case ct_toggle_solo:
-        patch.setup_changed = true;
-        rebuild = true;
+        if (!changed || old != pm_latch) break;
+        scene_release_forced[s] = true;
+        scene_release_pending[s] = true;
         break;
     default:
         break;
     }
-    if (external && rebuild) editor.refresh_editor = true;
-    if (external && !rebuild) editor.parameter_refresh.put(id);
+    if (changes_others && origin != Origin::host) editor.values_replaced = true;
+    if (rebuild && origin != Origin::editor) editor.refresh_editor = true;
+    if (!rebuild && origin != Origin::editor) editor.changed_parameters.put(id);
     return rebuild;
 }
 

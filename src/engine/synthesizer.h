@@ -70,12 +70,10 @@ public:
     // ---- Parameters (parameters.cpp)
     bool gives_meaning(int synth_id) const override;
     float get_parameter01(int synth_id) const override;
-    // True when the editor must rebuild its controls.
-    bool set_parameter(int synth_id, float normalised, bool external, bool snap);
-    void set_parameter01(int synth_id, float normalised, bool external, bool force = false) override
-    {
-        set_parameter(synth_id, normalised, external, force);
-    }
+    void set_parameter01(int synth_id, float normalised) override;
+    // From the editor, which must rebuild its controls if this is true. snap: to the values that players
+    // like.
+    bool edit_parameter(int synth_id, float normalised, bool snap = false);
     void finish_type_changes() override { finish_changes(Changes::types); }
     ParameterMeta get_parameter_meta(int synth_id) const override;
     std::string get_parameter_name(int synth_id) const override;
@@ -177,7 +175,14 @@ private:
 
     // parameters.cpp
     void move_parameter(int synth_id, float normalised, float way);
-    bool change_parameter(int synth_id, float normalised, bool external, bool snap);
+    enum class Origin // of a change: the others have to hear of it
+    {
+        host,
+        controller,
+        editor
+    };
+    bool change_parameter(int synth_id, float normalised, Origin, bool snap = false);
+    void choose_value(Parameter&, float normalised, bool snap);
 
     // patches.cpp
     enum class Reader
@@ -235,7 +240,7 @@ private:
     std::unique_ptr<SceneSources> sources;
     ControllerModulationSource& macro(int n) const;
 
-    ParameterGlides parameter_glides{storage};
+    ParameterGlides parameter_glides{storage, editor};
 
     // Mixing
     std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),

@@ -89,7 +89,7 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     if (!synthesizer) return kNotInitialized;
     if (std::isnan(value)) return kInvalidArgument;
     if (echoes.isHeld(id) || echoes.isAutomated(id)) return kResultOk;
-    synthesizer->set_parameter01(int(id), float(value), true);
+    synthesizer->set_parameter01(int(id), float(value));
     synthesizer->finish_type_changes();
     announceNewNames();
     return kResultOk;

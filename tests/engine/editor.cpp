@@ -90,6 +90,27 @@ TEST(Editor, IsAskedAndNobodyWaits)
     EXPECT_TRUE(player.folder.messages.empty()) << "all went to the editor";
 }
 
+// All that moves by a learned controller comes on show, up to where it arrives.
+TEST(Editor, FollowsLearnedControllers)
+{
+    Player player;
+    Parameter &cutoff = player.patch.scene[0].filterunit[0].cutoff,
+              &solo = player.patch.scene[0].mixer[0].solo;
+    cutoff.midictrl = solo.midictrl = 21;
+    player.synth.editor.refresh_editor = false;
+    player.synth.channel_controller(0, 21, 127);
+    EXPECT_TRUE(player.synth.editor.refresh_editor) << "other buttons follow a solo";
+
+    float shown = 0.f;
+    for (int block = 0; block < 1500; ++block) {
+        player.synth.process();
+        player.synth.editor.changed_parameters.drain([&](int id) {
+            if (id == cutoff.id) shown = cutoff.value.f;
+        });
+    }
+    EXPECT_EQ(shown, cutoff.max_value.f);
+}
+
 // A held chord goes on while the user looks at the other scene of a layered sound.
 TEST(Editor, LeavesASceneThatOnlyPlayedAlone)
 {
@@ -121,6 +142,6 @@ TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
 
     // The second filter's cutoff becomes an offset, and the other way.
     const int id = player.patch.scene[0].f2_cf_is_offset.id;
-    EXPECT_TRUE(is_told_after([&] { player.synth.set_parameter(id, 1.f, false, false); }));
-    EXPECT_FALSE(is_told_after([&] { player.synth.set_parameter(id, 1.f, false, false); }));
+    EXPECT_TRUE(is_told_after([&] { player.synth.edit_parameter(id, 1.f); }));
+    EXPECT_FALSE(is_told_after([&] { player.synth.edit_parameter(id, 1.f); }));
 }

@@ -195,7 +195,7 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
     Player player;
     const Parameter& cutoff = player.patch.scene[0].filterunit[0].cutoff;
     player.synth.modulation.set_modulation_depth01(cutoff.id, ms_macro1, 0.5f);
-    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
+    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f);
     player.synth.swap_macros(0, 5);
     EXPECT_TRUE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1 + 5));
     EXPECT_FALSE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1));
@@ -214,14 +214,14 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
     for (int id = 0; id < n_total_params; ++id) {
         const Parameter& parameter = *player.patch.param_ptr[id];
         const int before = parameter.value.i;
-        player.synth.set_parameter01(id, player.synth.get_parameter01(id), true);
+        player.synth.set_parameter01(id, player.synth.get_parameter01(id));
         if (parameter.value_kind != ValueKind::floating) {
             EXPECT_EQ(parameter.value.i, before) << player.synth.get_parameter_name(id) << " written back";
         }
     }
 
     player.synth.set_processing(false);
-    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f, true);
+    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f);
     EXPECT_EQ(player.synth.get_parameter01(Instrument::first_macro_id), 0.75f);
     player.patch.volume.value.f = 1e9f; // as a file of another version may say
     EXPECT_EQ(player.synth.get_parameter01(player.patch.volume.id), 1.f);

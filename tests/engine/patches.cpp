@@ -240,7 +240,7 @@ TEST(Patches, ProjectsKeepEverything)
 {
     Player player;
     player.set(player.patch.scene[0].octave, 1);
-    player.synth.set_parameter01(Instrument::first_macro_id + 2, 0.25f, true);
+    player.synth.set_parameter01(Instrument::first_macro_id + 2, 0.25f);
     player.synth.storage.apply_scale(
         Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n"));
     player.patch.param_ptr[200]->midictrl = 21;

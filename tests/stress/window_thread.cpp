@@ -205,13 +205,13 @@ bool WindowThread::falls_silent()
     await(0.5, [] { return false; }); // what waits has been loaded, and controllers have arrived
 
     // Notes may be meant to ring for minutes: not now.
-    synth.set_parameter01(patch.scenemode.id, 0.5f, true); // both scenes follow their settings
+    synth.set_parameter01(patch.scenemode.id, 0.5f); // both scenes follow their settings
     for (SceneStorage& scene : patch.scene) {
         scene.adsr[0].release.temposync = false;
         for (int source = 1; source < n_modsources; ++source)
             synth.modulation.clear_modulation(scene.adsr[0].release.id, source, true);
-        synth.set_parameter01(scene.adsr[0].release.id, 0.f, true);
-        synth.set_parameter01(scene.polymode.id, 0.f, true);
+        synth.set_parameter01(scene.adsr[0].release.id, 0.f);
+        synth.set_parameter01(scene.polymode.id, 0.f);
     }
     await(5., [&] { return synth.editor.voice_count == 0; });
     const bool silent = synth.editor.voice_count == 0;

@@ -70,7 +70,7 @@ public:
     void all_notes_off() override { note("all off"); }
 
     float get_parameter01(int id) const override { return values.contains(id) ? values.at(id) : 0.f; }
-    void set_parameter01(int id, float value, bool, bool) override
+    void set_parameter01(int id, float value) override
     {
         values[id] = value;
         note("set", id, value);
@@ -81,7 +81,7 @@ public:
         if (way < 1.f)
             note("move", id, value, way);
         else
-            set_parameter01(id, value, true, false);
+            set_parameter01(id, value);
     }
     bool gives_meaning(int id) const override { return id == 7; }
     ParameterMeta get_parameter_meta(int) const override { return {0.5f, 0}; }

@@ -56,7 +56,7 @@ void OvrinGUIEditor::edit(int parameter, float value01)
 void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
 {
     closeTypein();
-    const bool needs_rebuild = synth.set_parameter(id, value01, false, snap);
+    const bool needs_rebuild = synth.edit_parameter(id, value01, snap);
     synth.send_parameter_automation(id, synth.get_parameter01(id));
     tellWindows([&](OvrinGUIEditor& window) {
         if (needs_rebuild) window.requestRebuild();

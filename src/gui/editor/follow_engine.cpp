@@ -34,9 +34,8 @@ void OvrinGUIEditor::runIdleCycle()
     followMidiLearn();
     showModulationSources();
     info->tick();
-    const auto show = [this](int id) { tellWindows([id](Window& window) { window.showParameter(id); }); };
-    news.parameter_values.drain([&](int id, float) { show(id); });
-    news.parameter_refresh.drain(show);
+    news.changed_parameters.drain(
+        [this](int id) { tellWindows([id](Window& window) { window.showParameter(id); }); });
 }
 
 void OvrinGUIEditor::showProject()

@@ -69,7 +69,7 @@ TEST_F(ValueTypein, SetsAMacro)
     };
     for (const auto& c : cases) {
         patch.scene[0].modsources[ms_macro1]->set_bipolar(c.is_bipolar);
-        synth.set_parameter01(Instrument::first_macro_id, 0.5f, false);
+        synth.set_parameter01(Instrument::first_macro_id, 0.5f);
         openValueTypein(editor, slider, -1, ms_macro1);
         EXPECT_EQ(field().text(), c.is_bipolar ? "0.00 %" : "50.00 %");
         type(field(), c.text);

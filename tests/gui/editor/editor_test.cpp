@@ -195,29 +195,29 @@ TEST_F(Editor, FollowsTheEngine)
 {
     const Parameter& volume = patch.volume;
     const auto before = picture_of(*editor);
-    synth.set_parameter01(volume.id, 0.2f, true);
+    synth.set_parameter01(volume.id, 0.2f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(before, picture_of(*editor), {755, 25, 140, 25}));
     EXPECT_TRUE(is_same(before, picture_of(*editor), {0, 0, 755, 569}));
 
     const auto plain = picture_of(*editor);
-    synth.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f, true);
+    synth.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(plain, picture_of(*editor), {155, 276, 18, 9}));
 
     LFOStorage& lfo = patch.scene[0].lfo[0];
-    synth.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg), true);
+    synth.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg));
     editor->runIdleCycle();
     editor->showMsegEditor();
     const auto bipolar = picture_of(*editor);
-    synth.set_parameter01(lfo.unipolar.id, 1.f, true);
+    synth.set_parameter01(lfo.unipolar.id, 1.f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(bipolar, picture_of(*editor), {60, 290, 20, 20})); // filled from below now
-    synth.set_parameter01(lfo.shape.id, 0.f, true);
+    synth.set_parameter01(lfo.shape.id, 0.f);
     editor->runIdleCycle();
     EXPECT_FALSE(editor->isMsegEditorOpen());
 
-    synth.set_parameter01(patch.scene_active.id, 1.f, true);
+    synth.set_parameter01(patch.scene_active.id, 1.f);
     editor->runIdleCycle();
     editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
@@ -352,8 +352,7 @@ TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
     for (int type = 0; type < n_fx_types; ++type) {
         synth.effects[0].request_type(type);
         synth.set_parameter01(patch.scene[0].osc[0].type.id,
-                              patch.scene[0].osc[0].type.value_to_normalized(float(type % n_osc_types)),
-                              false);
+                              patch.scene[0].osc[0].type.value_to_normalized(float(type % n_osc_types)));
         synth.apply_requests();
         editor->runIdleCycle();
         EXPECT_EQ(patch.fx[0].type.value.i, type);
@@ -380,7 +379,7 @@ TEST_F(Editor, DrawsOtherNamesAtOnce)
 TEST_F(Editor, MayBeOpenTwice)
 {
     const auto other = open();
-    synth.set_parameter01(patch.volume.id, 0.2f, true);
+    synth.set_parameter01(patch.volume.id, 0.2f);
     editor->runIdleCycle(); // takes the news
     const juce::Rectangle<int> slider(755, 25, 140, 25);
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
