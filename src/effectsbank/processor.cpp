@@ -16,7 +16,7 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
                          .withOutput("Output", stereo)
                          .withInput("Sidechain", stereo)),
       storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
-      builder([this] {
+      builder("ovrin effects", [this] {
           const std::lock_guard looking(storage.patch_mutex);
           sounding.work();
           if (untold.any()) triggerAsyncUpdate(); // whose message takes memory: not for the audio thread

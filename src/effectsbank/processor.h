@@ -4,7 +4,7 @@
 #include "effectsbank/block_cutter.h"
 #include "effectsbank/effect_controls.h"
 #include "effectsbank/host_parameters.h"
-#include "engine/patch_loader_thread.h"
+#include "platform/worker.h"
 
 #include <bitset>
 
@@ -101,5 +101,5 @@ private:
     std::atomic<bool> starts_anew{false}; // nothing of the last buffer is to be heard
     BlockCutter cutter;
     EffectSlot sounding;
-    PatchLoaderThread builder; // of effects. Ends before what it uses
+    platform::Worker builder; // of effects. Ends before what it uses
 };

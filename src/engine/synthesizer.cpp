@@ -59,7 +59,7 @@ struct OvrinSynthesizer::SceneSources
 
 OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
     : storage(folders), modulation(storage), effects(storage, modulation, editor), owner(owner),
-      loader([this] { work_in_background(); })
+      loader("ovrin patches", [this] { work_in_background(); })
 {
     storage.controller_smoothing_mode = UserDefaults::get_int(storage, "smoothingMode", -1);
     storage.pitch_smoothing_mode = UserDefaults::get_int(storage, "pitchSmoothingMode", 3);

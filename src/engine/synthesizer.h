@@ -14,9 +14,9 @@
 #include "engine/modulation_matrix.h"
 #include "engine/parameter_glides.h"
 #include "engine/patch_change.h"
-#include "engine/patch_loader_thread.h"
 #include "engine/scene_low_cut.h"
 #include "engine/scene_player.h"
+#include "platform/worker.h"
 
 #include <array>
 #include <atomic>
@@ -270,5 +270,5 @@ private:
     std::filesystem::path patch_file; // guarded by file_mutex
     mutable std::mutex file_mutex;
     std::atomic<unsigned> loaded_patches{0}; // up to now
-    PatchLoaderThread loader;                // last: it stops before anything it uses
+    platform::Worker loader;                 // last: it stops before anything it uses
 };

@@ -16,13 +16,10 @@ bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table, co
     return !file.samples.empty() && table.build_from_data(file.samples, file.header, file.append_silence);
 }
 
-WavetableLoader::WavetableLoader(OvrinStorage& storage) : storage(storage), thread([this] { run(); }) {}
-
-WavetableLoader::~WavetableLoader()
+WavetableLoader::WavetableLoader(OvrinStorage& storage)
+    : storage(storage), worker("ovrin wavetable", [this] { work(); })
 {
-    stopping = true;
-    signal.raise();
-    thread.join();
+    worker.wake(); // a new patch has its wishes already
 }
 
 OscillatorStorage& WavetableLoader::oscillator(int n)
@@ -48,7 +45,7 @@ void WavetableLoader::control_step()
             has_work |= delivery.state == Delivery::placed;
         }
     }
-    if (has_work) signal.raise();
+    if (has_work) worker.wake();
 }
 
 void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
@@ -94,23 +91,19 @@ bool WavetableLoader::has_choices()
 
 // ---- The thread's side
 
-void WavetableLoader::run()
+void WavetableLoader::work()
 {
-    platform::begin_background_thread("ovrin wavetable");
-    for (; !stopping; signal.wait()) {
-        for (int n = 0; n < count && !stopping; ++n) {
-            Delivery& delivery = deliveries[n];
-            if (delivery.state == Delivery::placed) {
-                Wavetable().swap(delivery.table);
-                delivery.state = Delivery::free;
-            }
-            WavetableRequest& request = oscillator(n).wt.request;
-            if (!request.is_waiting()) continue;
-            auto state = delivery.state.load(); // a table that wasn't placed yet is replaced
-            if (state != Delivery::placing &&
-                delivery.state.compare_exchange_strong(state, Delivery::loading))
-                load(delivery, request);
+    for (int n = 0; n < count && !worker.is_stopping(); ++n) {
+        Delivery& delivery = deliveries[n];
+        if (delivery.state == Delivery::placed) {
+            Wavetable().swap(delivery.table);
+            delivery.state = Delivery::free;
         }
+        WavetableRequest& request = oscillator(n).wt.request;
+        if (!request.is_waiting()) continue;
+        auto state = delivery.state.load(); // a table that wasn't placed yet is replaced
+        if (state != Delivery::placing && delivery.state.compare_exchange_strong(state, Delivery::loading))
+            load(delivery, request);
     }
 }
 

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "common/patch/records.h"
-#include "platform/threads.h"
+#include "platform/worker.h"
 
 #include <array>
 #include <atomic>
 #include <filesystem>
 #include <string>
-#include <thread>
 
 class Messages;
 class OvrinStorage;
@@ -18,7 +17,6 @@ class WavetableLoader
 {
 public:
     explicit WavetableLoader(OvrinStorage&);
-    ~WavetableLoader();
 
     void control_step();
     bool has_choices(); // the user waits for tables, or somebody who plays them
@@ -48,14 +46,12 @@ private:
     OscillatorStorage& oscillator(int n);
     bool is_idle(int n);
     void place(Delivery&, OscillatorStorage&);
-    void run();
+    void work();
     void load(Delivery&, WavetableRequest&);
 
     OvrinStorage& storage;
     std::array<Delivery, count> deliveries;
-    platform::Signal signal; // raised by the control step
-    std::atomic<bool> stopping{false};
-    std::thread thread;
+    platform::Worker worker; // woken by the control step. Ends before what it uses
 };
 
 // Reads a file into a table that nobody plays. False, with the table as it was, after telling the user why.
