@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/patch/filter_selector_mapper.h"
+#include "common/parameters/filter_selector_mapper.h"
 #include "common/patch/records.h"
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-#include "common/patch/filter_selector_mapper.h"
+#include "common/parameters/filter_selector_mapper.h"
 
 #include "common/parameters/filter_types.h"
 
