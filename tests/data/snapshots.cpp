@@ -34,6 +34,7 @@ std::vector<float> make_chord(int side)
 struct Level
 {
     double decibels; // over the input, in the second half
+    double changed;  // how much of it is another sound than the input
     float peak;
 };
 
@@ -65,7 +66,7 @@ protected:
 
     Level play()
     {
-        double power_in = 0., power_out = 0.;
+        double power_in = 0., power_out = 0., difference = 0.;
         float peak = 0.f;
         for (int block = 0; block < blocks; ++block) {
             alignas(16) float sides[2][BLOCK_SIZE];
@@ -82,11 +83,14 @@ protected:
             power_in += power();
             place.process(sides[0], sides[1], true);
             power_out += power();
+            for (int side = 0; side < 2 && block >= blocks / 2; ++side)
+                for (int i = 0; i < BLOCK_SIZE; ++i)
+                    difference += std::pow(sides[side][i] - chord[side][block * BLOCK_SIZE + i], 2.);
             for (const auto& side : sides)
                 for (float sample : side)
                     peak = std::max(peak, std::isfinite(sample) ? std::abs(sample) : INFINITY);
         }
-        return {10. * std::log10(power_out / power_in), peak};
+        return {10. * std::log10(power_out / power_in), 10. * std::log10(difference / power_in), peak};
     }
 
     const std::vector<float> chord[2] = {make_chord(0), make_chord(1)};
@@ -102,9 +106,12 @@ TEST_F(EffectSnapshots, SoundRightAtOnce)
             if (!effect_description(number)) continue;
             choose(number, snapshot);
 
-            const auto [decibels, peak] = play();
-            EXPECT_GT(decibels, -18.);
-            EXPECT_LT(decibels, 10.);
-            EXPECT_LT(peak, 3.f);
+            const auto [decibels, changed, peak] = play();
+            EXPECT_GT(decibels, -12.);
+            EXPECT_LT(decibels, 7.);
+            EXPECT_LT(peak, 1.f);
+            if (xml::text_attribute(snapshot, "name") != "Flat") {
+                EXPECT_GT(changed, -30.);
+            }
         }
 }
