@@ -23,6 +23,6 @@ float Effect::seconds(int parameter) const
 float Effect::cycles_per_block(int parameter) const
 {
     const float hertz =
-        fast_exp2(value(parameter)) * (slot->p[parameter].temposync ? storage->temposyncratio : 1.f);
+        fast_exp2(value(parameter)) * (slot->p[parameter].temposync ? float(storage->temposyncratio) : 1.f);
     return hertz * float(BLOCK_SIZE) * storage->samplerate_inv;
 }

@@ -46,8 +46,8 @@ public:
     alignas(16) float audio_in_non_os[2][BLOCK_SIZE] = {};
     alignas(16) float audio_other_scene[2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene A, as scene B's input
     std::atomic<int> active_audio_input_oscillators{0};
-    float temposyncratio = 1.f;     // tempo / 120
-    float temposyncratio_inv = 0.f; // 0 until the host reports a tempo
+    SharedWord<float> temposyncratio = 1.f; // tempo / 120; displays follow it
+    float temposyncratio_inv = 0.f;         // 0 until the host reports a tempo
     double songpos = 0.;
     float pitch_bend = 0.f; // -1..1
     float vu_falloff = 0.997f;

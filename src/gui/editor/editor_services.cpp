@@ -64,6 +64,7 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
     });
     if (id >= n_total_params) return; // a macro
 
+    const std::lock_guard looking(synth.storage.patch_mutex);
     const Parameter& parameter = parameterAt(id);
     if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) synth.leave_scene(scene());
     auto* control = controls->controlOf(id);

@@ -58,6 +58,7 @@ void OvrinGUIEditor::showPatch()
 void OvrinGUIEditor::showParameter(int id)
 {
     if (id >= n_total_params) return; // macros are always followed
+    const std::lock_guard looking(synth.storage.patch_mutex);
     if (id < 0)
         controls->showAll();
     else {
