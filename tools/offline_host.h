@@ -52,6 +52,7 @@ public:
 
     Settings settings; // block size, tempo and buses may change between renders
     IEditController& controller() { return *edit_controller; }
+    IComponent& instance() { return *component; } // for calls of one's own
 
 private:
     struct Change

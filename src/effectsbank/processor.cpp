@@ -124,7 +124,7 @@ void OvrinfxAudioProcessor::take_changes()
     Parameters changed;
     for (std::size_t i = 0; i < parameters.size(); ++i) {
         const float position = parameters[i]->getValue();
-        if (position == taken[i]) continue;
+        if (position == taken[i] || std::isnan(position)) continue;
         taken[i] = position;
         changed.set(i);
     }

@@ -144,7 +144,8 @@ void OvrinSynthesizer::choose_value(Parameter& parameter, float normalised, bool
 bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin, bool snap)
 {
     if (is_macro(id)) {
-        if (id < first_macro_id + n_macros) macro(id - first_macro_id).set_target01(normalised);
+        if (id < first_macro_id + n_macros)
+            macro(id - first_macro_id).set_target01(limit_range(normalised, 0.f, 1.f));
         return false;
     }
     if (!is_parameter(id)) return false;

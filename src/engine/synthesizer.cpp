@@ -107,7 +107,7 @@ void OvrinSynthesizer::set_extra_outputs(bool active)
 
 void OvrinSynthesizer::set_samplerate(float rate)
 {
-    if (rate == storage.samplerate) return;
+    if (!(rate > 0.f) || rate == storage.samplerate) return; // hosts that look for plug-ins may not know one
     const Exclusive exclusive(*this);
     stop_all_sound();
     storage.set_samplerate(rate);

@@ -56,7 +56,9 @@ tresult PLUGIN_API PluginFactory::getClassInfoUnicode(int32 index, PClassInfoW* 
 
 tresult PLUGIN_API PluginFactory::createInstance(FIDString class_id, FIDString iid, void** object)
 {
+    if (!object) return kInvalidArgument;
     *object = nullptr;
+    if (!class_id || !iid) return kInvalidArgument;
     for (const Class& entry : classes) {
         if (!same_id(class_id, entry.info.cid)) continue;
         FUnknown* instance = entry.create();

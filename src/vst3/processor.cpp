@@ -76,6 +76,7 @@ tresult PLUGIN_API OvrinVst3Processor::setBusArrangements(SpeakerArrangement* in
 tresult PLUGIN_API OvrinVst3Processor::setupProcessing(ProcessSetup& setup)
 {
     if (!synthesizer) return kNotInitialized;
+    if (canProcessSampleSize(setup.symbolicSampleSize) != kResultTrue) return kResultFalse;
     synthesizer->set_samplerate(float(setup.sampleRate));
     return kResultOk;
 }

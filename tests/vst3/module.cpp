@@ -34,6 +34,8 @@ TEST(Module, TellsHostsWhatItIs)
     EXPECT_STREQ(info.name, "Ovrin");
     EXPECT_STREQ(info.sdkVersion, "VST 3.6.12");
     EXPECT_EQ(factory->getClassInfo2(1, &info), kInvalidArgument);
+    EXPECT_EQ(factory->createInstance(info.cid, nullptr, &found), kInvalidArgument);
+    EXPECT_EQ(found, nullptr);
 }
 
 // However the host cuts the time into calls, the music is the same to the last bit.

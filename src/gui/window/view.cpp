@@ -20,6 +20,12 @@ struct JuceLife
 };
 JuceLife* juce_life = nullptr; // hosts that end without a word to the module leave it as it is
 int open_windows = 0;
+
+// Some hosts close the module when the process ends, after what is static in it has gone.
+const struct EndOfProcess
+{
+    ~EndOfProcess() { juce_life = nullptr; }
+} end_of_process;
 }
 
 static void begin_windows()
