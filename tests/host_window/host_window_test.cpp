@@ -133,13 +133,28 @@ TEST_F(HostWindows, KeepTheKeyboardForWhatOpensAtAClick)
 {
     HostWindow host(display, loop, make_flag());
     ASSERT_TRUE(host.shows(red, 10, 10));
-    take_keyboard(*flag);
-    for (const int answers_after : {0, 15}) { // rounds of the host's loop
-        loop.run_for(answers_after);
+    const auto has_it = [&](const juce::Component& component) {
+        return component.hasKeyboardFocus(false) && component.getPeer()->isFocused();
+    };
+    const auto host_takes_it = [&] {
         XSetInputFocus(display, host.window, RevertToParent, CurrentTime);
         XSync(display, False);
-        EXPECT_TRUE(loop.run_until([&] { return flag->hasKeyboardFocus(false); }));
-    }
+        EXPECT_FALSE(has_it(*flag));
+    };
+    take_keyboard(*flag);
+    host_takes_it();
+    EXPECT_TRUE(loop.run_until([&] { return has_it(*flag); }));
+
+    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(400);
+    loop.run_until([&] { return std::chrono::steady_clock::now() > later; });
+    host_takes_it();
+    loop.run_for(20);
+    juce::Component field;
+    field.setWantsKeyboardFocus(true);
+    flag->addAndMakeVisible(field);
+    take_keyboard(field);
+    loop.run_for(20);
+    EXPECT_TRUE(has_it(field)) << "and not what had it before";
 }
 
 TEST_F(HostWindows, GetTheKeyboardBackFromTheirOwnMenusOnly)
