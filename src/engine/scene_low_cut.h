@@ -1,11 +1,11 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
-#include "common/dsp/ramp.h"
+#include "common/dsp/switched_section.h"
 
 #include <limits>
 
-// Cuts the bass of a scene. Fades in and out when it is switched.
+// Cuts the bass of a scene.
 class SceneLowCut
 {
 public:
@@ -15,12 +15,10 @@ public:
     void process(bool is_on, float note, double samplerate_inv, bool is_active, float* left, float* right);
 
 private:
-    static constexpr float none = std::numeric_limits<float>::quiet_NaN();
-
-    void rest();
+    void reset_filter();
 
     BiquadFilter filter;
-    BlockLinearInterpolator presence; // 1 while it is switched on
-    float filter_note = none;         // that its coefficients are for
+    float filter_note = std::numeric_limits<float>::quiet_NaN(); // that its coefficients are for
+    SwitchedSection section;
     int silent_blocks = 0;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "common/dsp/switched_section.h"
 #include "common/effects/effect.h"
-#include "common/effects/shared/fades.h"
 #include "common/effects/tape/degrade.h"
 #include "common/effects/tape/hysteresis.h"
 #include "common/effects/tape/loss_filter.h"

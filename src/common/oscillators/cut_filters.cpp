@@ -1,7 +1,6 @@
 #include "common/oscillators/cut_filters.h"
 
 #include "common/dsp/block_ops.h"
-#include "common/dsp/block_size.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
@@ -34,20 +33,6 @@ template <class Filter> void CutFilters::Cut<Filter>::set(double to)
     if (to != omega) set_cutoff(filter, omega = to);
 }
 
-template <class Filter> void CutFilters::Cut<Filter>::process(float* left, float* right)
-{
-    if (!share.is_moving()) return run(filter, left, right);
-    alignas(16) float uncut[2][BLOCK_SIZE_OVERSAMPLED], gain[BLOCK_SIZE_OVERSAMPLED];
-    std::copy_n(left, BLOCK_SIZE_OVERSAMPLED, uncut[0]);
-    if (right) std::copy_n(right, BLOCK_SIZE_OVERSAMPLED, uncut[1]);
-    run(filter, left, right);
-    share.store_block(gain, BLOCK_QUADS_OVERSAMPLED);
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
-        left[i] = uncut[0][i] + gain[i] * (left[i] - uncut[0][i]);
-        if (right) right[i] = uncut[1][i] + gain[i] * (right[i] - uncut[1][i]);
-    }
-}
-
 void CutFilters::init(const OvrinStorage& storage, const Parameter& low_cut, const Parameter& high_cut)
 {
     *this = {};
@@ -59,16 +44,16 @@ void CutFilters::process(const OvrinStorage& storage, const ParameterValue* valu
                          const Parameter& high_cut, float* left, float* right)
 {
     auto apply = [&](auto& cut, const Parameter& setting) {
-        cut.share.set_target(setting.deactivated ? 0.f : 1.f);
-        if (cut.share.current == 0.f && cut.share.target == 0.f) {
-            cut.filter.reset();
-            cut.omega = -1.;
+        const auto filter = [&](float* l, float* r) {
+            const float note =
+                limit_range(values[setting.scene_index].f, setting.min_value.f, setting.max_value.f);
+            cut.set(omega_of_note(note, storage.dsamplerate_os_inv));
+            run(cut.filter, l, r);
+        };
+        if (cut.section.template process<BLOCK_QUADS_OVERSAMPLED>(left, right, !setting.deactivated, filter))
             return;
-        }
-        const float note =
-            limit_range(values[setting.scene_index].f, setting.min_value.f, setting.max_value.f);
-        cut.set(omega_of_note(note, storage.dsamplerate_os_inv));
-        cut.process(left, right);
+        cut.filter.reset();
+        cut.omega = -1.;
     };
     apply(low, low_cut);
     apply(high, high_cut);

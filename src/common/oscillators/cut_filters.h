@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
-#include "common/dsp/ramp.h"
+#include "common/dsp/switched_section.h"
 #include "common/oscillators/moving_highpass.h"
 #include "common/parameters/parameter.h"
 
@@ -21,11 +21,10 @@ private:
     template <class Filter> struct Cut
     {
         Filter filter;
-        double omega = -1.;            // that it is set to
-        BlockLinearInterpolator share; // fades it in and out when it is switched
+        double omega = -1.; // that it is set to
+        SwitchedSection section;
 
         void set(double omega);
-        void process(float* left, float* right);
     };
     Cut<MovingHighpass> low;
     Cut<BiquadFilter> high;

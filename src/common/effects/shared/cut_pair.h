@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
-#include "common/effects/shared/fades.h"
+#include "common/dsp/switched_section.h"
 
 // "Low Cut" and "High Cut" of a wet signal. Frequencies are semitones from 440 Hz.
 class CutPair

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/dsp/block_ops.h"
 #include "common/dsp/ramp.h"
 
 // What is switched while sound plays must not click.
@@ -22,31 +21,6 @@ inline void fade_out(float* left, float* right)
     level.set_target(0.f);
     level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }
-
-// A section of an effect that fades as it is switched on or off.
-class SwitchedSection
-{
-public:
-    void restart() { share.restart(); }
-
-    // section (left, right) processes a block in place. While it is off, it isn't called.
-    template <class Section> void process(float* left, float* right, bool is_on, Section&& section)
-    {
-        share.set_target_smoothed(is_on ? 1.f : 0.f);
-        if (is_on && share.current > 1.f - inaudible) return section(left, right);
-        if (!is_on && share.current < inaudible) return;
-
-        alignas(16) float changed_left[BLOCK_SIZE], changed_right[BLOCK_SIZE];
-        copy_block(left, changed_left, BLOCK_QUADS);
-        copy_block(right, changed_right, BLOCK_QUADS);
-        section(changed_left, changed_right);
-        share.fade_2_blocks_to(left, changed_left, right, changed_right, left, right, BLOCK_QUADS);
-    }
-
-private:
-    static constexpr float inaudible = 0.001f;
-    BlockLinearInterpolator share;
-};
 
 // For changes that only silence allows: the sound goes, the change is made, the sound comes back.
 class SilentChange
