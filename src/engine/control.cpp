@@ -61,10 +61,7 @@ void OvrinSynthesizer::process_control()
     // What the patch is made of stays as it is while somebody looks at it.
     if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) {
         storage.perform_queued_wavetable_loads();
-        if (has_waiting_changes()) {
-            apply_queued_oscillator_changes();
-            follow_filter2_switches();
-        }
+        if (has_waiting_changes()) carry_out_changes();
         effects.update();
     }
     if (effects.has_work()) loader.wake();
@@ -154,8 +151,7 @@ void OvrinSynthesizer::settle_changes()
     std::optional<Exclusive> exclusive;
     if (!audio_processing_active) exclusive.emplace(*this);
     const std::lock_guard lock(storage.engine_mutex);
-    apply_queued_oscillator_changes();
-    follow_filter2_switches();
+    carry_out_changes();
     if (exclusive) effects.apply_requests();
 }
 
@@ -190,8 +186,7 @@ void OvrinSynthesizer::finish_changes(Changes changes)
     const Exclusive exclusive(*this);
     if (changes == Changes::all) storage.finish_wavetable_loads();
     reserve_oscillators();
-    apply_queued_oscillator_changes();
-    follow_filter2_switches();
+    carry_out_changes();
     effects.apply_requests();
 }
 
@@ -215,53 +210,56 @@ void OvrinSynthesizer::reserve_oscillators() const
     for (int type = 0; type < n_osc_types; ++type) ::reserve_oscillators(type, wanted[type]);
 }
 
-void OvrinSynthesizer::apply_queued_oscillator_changes()
+void OvrinSynthesizer::carry_out_changes()
+{
+    for (int s = 0; s < n_scenes; ++s) {
+        for (int o = 0; o < n_oscs; ++o) change_oscillator(s, o);
+        follow_filter2_switch(storage.get_patch().scene[s]);
+    }
+}
+
+void OvrinSynthesizer::change_oscillator(int s, int o)
 {
     OvrinPatch& patch = storage.get_patch();
-    for (int s = 0; s < n_scenes; ++s)
-        for (int o = 0; o < n_oscs; ++o) {
-            OscillatorStorage& osc = patch.scene[s].osc[o];
-            const int type = osc.pending_type.exchange(-1);
-            const TiXmlElement* settings = osc.pending_settings.exchange(nullptr);
-            if (type < 0 && !settings) continue;
-            editor.values_replaced = true;
+    OscillatorStorage& osc = patch.scene[s].osc[o];
+    const int type = osc.pending_type.exchange(-1);
+    const TiXmlElement* settings = osc.pending_settings.exchange(nullptr);
+    if (type < 0 && !settings) return;
+    editor.values_replaced = true;
 
-            if (type >= 0) {
-                if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
-                osc.type.value.i = type;
-                for (Parameter& parameter : osc.p) parameter.reset_option_flags();
-                patch.refresh_control_types(&osc);
-                patch.setup_changed = true;
-                editor.refresh_editor = true;
-            }
-            if (settings) {
-                apply_settings(osc, *settings);
-                if (osc.type.value.i == ot_modern) editor.refresh_editor = true;
-            }
-            for (int k = 0; k < n_osc_params; ++k) {
-                const float position = osc.pending_positions[k];
-                osc.pending_positions[k] = -1.f;
-                if (position >= 0.f) osc.p[k].set_value_normalized(position);
-            }
-            // A note may start before the next control step.
-            patch.scene_values(s)[osc.type.scene_index] = osc.type.value;
-            for (const Parameter& parameter : osc.p)
-                patch.scene_values(s)[parameter.scene_index] = parameter.value;
-        }
+    if (type >= 0) {
+        if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
+        osc.type.value.i = type;
+        for (Parameter& parameter : osc.p) parameter.reset_option_flags();
+        patch.refresh_control_types(&osc);
+        patch.setup_changed = true;
+        editor.refresh_editor = true;
+    }
+    if (settings) {
+        apply_settings(osc, *settings);
+        if (osc.type.value.i == ot_modern) editor.refresh_editor = true; // a control has another name
+    }
+    for (int k = 0; k < n_osc_params; ++k) {
+        const float position = osc.pending_positions[k];
+        osc.pending_positions[k] = -1.f;
+        if (position >= 0.f) osc.p[k].set_value_normalized(position);
+    }
+    // A note may start before the next control step.
+    ParameterValue* const values = patch.scene_values(s);
+    values[osc.type.scene_index] = osc.type.value;
+    for (const Parameter& parameter : osc.p) values[parameter.scene_index] = parameter.value;
 }
 
 // Filter 2 counts from filter 1 or from A 440 Hz; its values move so that the sound stays the same.
-void OvrinSynthesizer::follow_filter2_switches()
+void OvrinSynthesizer::follow_filter2_switch(SceneStorage& scene)
 {
-    for (SceneStorage& scene : storage.get_patch().scene) {
-        const FilterStorage& first = scene.filterunit[0];
-        FilterStorage& second = scene.filterunit[1];
-        const bool on = scene.f2_cf_is_offset.value.b;
-        if (on == is_offset(second.cutoff)) continue;
-        const float sign = on ? -1.f : 1.f;
-        second.cutoff.value.f += sign * first.cutoff.value.f;
-        second.envmod.value.f += sign * first.envmod.value.f;
-        second.keytrack.value.f += sign * first.keytrack.value.f;
-        OvrinPatch::declare_filter2_cutoff(scene);
-    }
+    const FilterStorage& first = scene.filterunit[0];
+    FilterStorage& second = scene.filterunit[1];
+    const bool on = scene.f2_cf_is_offset.value.b;
+    if (on == is_offset(second.cutoff)) return;
+    const float sign = on ? -1.f : 1.f;
+    second.cutoff.value.f += sign * first.cutoff.value.f;
+    second.envmod.value.f += sign * first.envmod.value.f;
+    second.keytrack.value.f += sign * first.keytrack.value.f;
+    OvrinPatch::declare_filter2_cutoff(scene);
 }

@@ -152,8 +152,9 @@ private:
     void wait_for_blocks(const std::function<bool()>& awaits_one) const;
     int most_voices() const;
     void reserve_oscillators() const;
-    void apply_queued_oscillator_changes();
-    void follow_filter2_switches();
+    void carry_out_changes();
+    void change_oscillator(int scene, int osc);
+    static void follow_filter2_switch(SceneStorage&);
 
     // host_messages.cpp
     void receive(const HostMessage&);
