@@ -5,6 +5,7 @@
 #include "common/storage/user_defaults.h"
 #include "engine/exclusive.h"
 #include "engine/fxp_file.h"
+#include "engine/patch_context.h"
 #include "engine/synthesizer.h"
 #include "platform/files.h"
 
@@ -12,18 +13,6 @@
 
 namespace
 {
-// Runs a change of the tuning. False, after telling the user why, when a text can't be used.
-template <class Change> bool try_tuning(const Messages& messages, const char* error_title, Change&& change)
-{
-    try {
-        change();
-        return true;
-    } catch (const Tunings::TuningError& error) {
-        messages.show_error(error.what(), error_title);
-        return false;
-    }
-}
-
 bool is_absolute(const std::string& category)
 {
     return category.find_first_of("\\/", 1) == 1 || platform::path_from_utf8(category).has_root_name();
@@ -53,7 +42,7 @@ void OvrinSynthesizer::load_queued_patches()
     bool asks_for_tuning = false;
     while (const auto wish = patch_change.take())
         if (const auto file = find_file(*wish); file && load_patch_from_file(*file))
-            asks_for_tuning = !restore_patch_tuning();
+            asks_for_tuning = !restore_patch_tuning(storage);
     if (asks_for_tuning) ask_for_patch_tuning();
 }
 
@@ -129,7 +118,7 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
     patch.routings_changed = true;
     ++loaded_patches;
     storage.messages.drop_postponed_question(); // about the patch before
-    apply_performance_state();
+    apply_performance_state(storage);
     effects.reload_all();
     for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
     patch.setup_changed = false; // there are no voices
@@ -175,35 +164,7 @@ std::filesystem::path OvrinSynthesizer::file_of_name() const
     return {};
 }
 
-// ---- What comes with a patch
-
-void OvrinSynthesizer::apply_performance_state()
-{
-    OvrinPatch& patch = storage.get_patch();
-    const PerformanceState& state = patch.performance;
-    for (int n = 0; n < n_macros; ++n) {
-        macro(n).reset();
-        macro(n).set_bipolar(state.macros[n].bipolar);
-        macro(n).set_at_once(state.macros[n].value);
-    }
-    for (int scene = 0; scene < n_scenes; ++scene)
-        if (state.modwheel[scene])
-            static_cast<ControllerModulationSource*>(patch.scene[scene].modsources[ms_modwheel])
-                ->set_at_once(*state.modwheel[scene]);
-    storage.set_tuning_application_mode(state.tuning_application_mode);
-}
-
-// The tuning that a patch brings. False when the user has to be asked, whose own it would replace.
-bool OvrinSynthesizer::restore_patch_tuning()
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    const PatchTuning& tuning = storage.get_patch().patch_tuning;
-    if (!tuning.tuning_stored) return true;
-    const auto own = storage.chosen_tuning();
-    if (!own.standard_scale || !own.standard_mapping) return false;
-    apply_patch_tuning(tuning, "Error restoring tuning!");
-    return true;
-}
+// ---- The tuning that a patch brings
 
 // The answer may come much later. By then it counts only if the patch is still the same.
 void OvrinSynthesizer::ask_for_patch_tuning()
@@ -214,21 +175,8 @@ void OvrinSynthesizer::ask_for_patch_tuning()
         "the patch? (The rest of the patch will load normally.)",
         "Replace Tuning", [this, asked_by = loaded_patches.load()](bool yes) {
             const std::lock_guard lock(storage.patch_mutex);
-            if (yes && asked_by == loaded_patches)
-                apply_patch_tuning(storage.get_patch().patch_tuning, "Error Restoring Tuning");
+            if (yes && asked_by == loaded_patches) apply_patch_tuning(storage, "Error Restoring Tuning");
         });
-}
-
-void OvrinSynthesizer::apply_patch_tuning(const PatchTuning& tuning, const char* error_title)
-{
-    storage.init_standard_tuning(); // neither the scale nor the mapping before has to fit
-    const bool restored = try_tuning(storage.messages, error_title, [&] {
-        if (!tuning.tuning_contents.empty())
-            storage.apply_scale(Tunings::parse_scl_text(tuning.tuning_contents));
-        if (!tuning.mapping_contents.empty())
-            storage.apply_keyboard_mapping(Tunings::parse_kbm_text(tuning.mapping_contents));
-    });
-    if (!restored) storage.init_standard_tuning();
 }
 
 // ---- The host's project
@@ -243,61 +191,17 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
         loaded = load_raw(container, false);
         if (loaded) {
             set_current_file(file_of_name());
-            load_from_daw_extra_state();
+            apply_project_settings(storage);
             centre_channels();
         }
     }
-    if (loaded) restore_project_tuning();
+    if (loaded) restore_project_tuning(storage);
     editor.raw_load_applied = loaded;
     if (loaded)
         warn_of_newer_patch();
     else
         storage.messages.show_error("Unable to restore the sound of this project! Its data is damaged.",
                                     "Error");
-}
-
-void OvrinSynthesizer::load_from_daw_extra_state()
-{
-    OvrinPatch& patch = storage.get_patch();
-    const DawExtraState& state = patch.daw_extra_state;
-    if (!state.populated) return;
-
-    storage.mpe_enabled = state.mpeEnabled;
-    if (state.mpePitchBendRange > 0) storage.mpe_pitch_bend_range = float(state.mpePitchBendRange);
-    storage.mono_pedal_mode = state.monoPedalMode;
-    storage.oddsound_retune_mode = state.oddsoundRetuneMode;
-
-    // What the project doesn't name has no controller. Scene B follows scene A's.
-    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id) {
-        const auto bound = state.midictrl_map.find(id);
-        const int controller = bound == state.midictrl_map.end() ? -1 : bound->second;
-        patch.param_ptr[id]->midictrl = controller;
-        if (id >= OvrinPatch::scene_start[0]) patch.param_ptr[id + n_scene_params]->midictrl = controller;
-    }
-    for (const auto& [n, controller] : state.customcontrol_map)
-        if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
-}
-
-// What can't be used stays standard.
-void OvrinSynthesizer::restore_project_tuning()
-{
-    std::unique_lock lock(storage.patch_mutex);
-    const DawExtraState state = storage.get_patch().daw_extra_state;
-    lock.unlock();
-    if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
-    if (!state.populated) return;
-
-    storage.init_standard_tuning();
-    if (state.hasTuning)
-        try_tuning(storage.messages, "Unable to restore tuning!",
-                   [&] { storage.apply_scale(Tunings::parse_scl_text(state.tuningContents)); });
-    if (state.hasMapping)
-        try_tuning(storage.messages, "Unable to restore mapping!", [&] {
-            Tunings::KeyboardMapping mapping = Tunings::parse_kbm_text(state.mappingContents);
-            mapping.name =
-                state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
-            storage.apply_keyboard_mapping(mapping);
-        });
 }
 
 std::vector<std::byte> OvrinSynthesizer::save_state()
@@ -313,46 +217,12 @@ std::vector<std::byte> OvrinSynthesizer::save_for(Reader reader)
     finish_changes(Changes::all);
     const std::lock_guard lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
-    store_performance_state();
-    if (reader == Reader::project) populate_daw_extra_state();
+    store_performance_state(storage);
+    if (reader == Reader::project) store_project_settings(storage);
     const bool populated = std::exchange(patch.daw_extra_state.populated, reader == Reader::project);
     auto contents = patch.save_patch_data();
     patch.daw_extra_state.populated = populated;
     return contents;
-}
-
-void OvrinSynthesizer::populate_daw_extra_state()
-{
-    DawExtraState& state = storage.get_patch().daw_extra_state;
-    state.populated = true;
-    state.mpeEnabled = storage.mpe_enabled;
-    state.mpePitchBendRange = int(storage.mpe_pitch_bend_range);
-    const auto chosen = storage.chosen_tuning();
-    state.hasTuning = !chosen.standard_scale;
-    state.tuningContents = state.hasTuning ? chosen.tuning->scale.raw_text : "";
-    state.hasMapping = !chosen.standard_mapping;
-    state.mappingContents = state.hasMapping ? chosen.tuning->mapping.raw_text : "";
-    state.mappingName = state.hasMapping ? chosen.tuning->mapping.name : "";
-    state.monoPedalMode = storage.mono_pedal_mode;
-    state.oddsoundRetuneMode = storage.oddsound_retune_mode;
-
-    state.midictrl_map.clear();
-    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id)
-        if (const int controller = storage.get_patch().param_ptr[id]->midictrl; controller >= 0)
-            state.midictrl_map[id] = controller;
-    for (int n = 0; n < n_macros; ++n) state.customcontrol_map[n] = storage.controllers[n];
-}
-
-void OvrinSynthesizer::store_performance_state()
-{
-    OvrinPatch& patch = storage.get_patch();
-    for (int n = 0; n < n_macros; ++n)
-        patch.performance.macros[n] = {macro(n).get_target(), macro(n).is_bipolar()};
-    for (int scene = 0; scene < n_scenes; ++scene)
-        patch.performance.modwheel[scene] =
-            static_cast<ControllerModulationSource*>(patch.scene[scene].modsources[ms_modwheel])
-                ->get_target();
-    patch.performance.tuning_application_mode = storage.tuning_application_mode;
 }
 
 // ---- The user's library

@@ -204,14 +204,7 @@ private:
     bool load_patch_from_file(const PatchFile&);
     void warn_of_newer_patch() const;
     bool load_raw(std::span<const std::byte> container, bool is_preset);
-    bool restore_patch_tuning();
     void ask_for_patch_tuning();
-    void apply_patch_tuning(const PatchTuning&, const char* error_title);
-    void load_from_daw_extra_state();
-    void restore_project_tuning();
-    void populate_daw_extra_state();
-    void apply_performance_state();
-    void store_performance_state();
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;
     void set_current_file(std::filesystem::path);

@@ -1,0 +1,147 @@
+#include "engine/patch_context.h"
+
+#include "common/storage/storage.h"
+#include "engine/modulation/controller_source.h"
+
+namespace
+{
+// Runs a change of the tuning. False, after telling the user why, when a text can't be used.
+template <class Change> bool try_tuning(const Messages& messages, const char* error_title, Change&& change)
+{
+    try {
+        change();
+        return true;
+    } catch (const Tunings::TuningError& error) {
+        messages.show_error(error.what(), error_title);
+        return false;
+    }
+}
+
+ControllerModulationSource& controller(OvrinStorage& storage, int scene, int source)
+{
+    return static_cast<ControllerModulationSource&>(*storage.get_patch().scene[scene].modsources[source]);
+}
+}
+
+// ---- Macros and wheels
+
+void store_performance_state(OvrinStorage& storage)
+{
+    PerformanceState& state = storage.get_patch().performance;
+    for (int n = 0; n < n_macros; ++n) {
+        const ControllerModulationSource& macro = controller(storage, 0, ms_macro1 + n);
+        state.macros[n] = {macro.get_target(), macro.is_bipolar()};
+    }
+    for (int scene = 0; scene < n_scenes; ++scene)
+        state.modwheel[scene] = controller(storage, scene, ms_modwheel).get_target();
+    state.tuning_application_mode = storage.tuning_application_mode;
+}
+
+void apply_performance_state(OvrinStorage& storage)
+{
+    const PerformanceState& state = storage.get_patch().performance;
+    for (int n = 0; n < n_macros; ++n) {
+        ControllerModulationSource& macro = controller(storage, 0, ms_macro1 + n); // of both scenes
+        macro.reset();
+        macro.set_bipolar(state.macros[n].bipolar);
+        macro.set_at_once(state.macros[n].value);
+    }
+    for (int scene = 0; scene < n_scenes; ++scene)
+        if (state.modwheel[scene])
+            controller(storage, scene, ms_modwheel).set_at_once(*state.modwheel[scene]);
+    storage.set_tuning_application_mode(state.tuning_application_mode);
+}
+
+// ---- The tuning of a patch
+
+bool restore_patch_tuning(OvrinStorage& storage)
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const PatchTuning& tuning = storage.get_patch().patch_tuning;
+    if (!tuning.tuning_stored) return true;
+    const auto own = storage.chosen_tuning();
+    if (!own.standard_scale || !own.standard_mapping) return false;
+    apply_patch_tuning(storage, "Error restoring tuning!");
+    return true;
+}
+
+void apply_patch_tuning(OvrinStorage& storage, const char* error_title)
+{
+    const PatchTuning& tuning = storage.get_patch().patch_tuning;
+    storage.init_standard_tuning(); // neither the scale nor the mapping before has to fit
+    const bool restored = try_tuning(storage.messages, error_title, [&] {
+        if (!tuning.tuning_contents.empty())
+            storage.apply_scale(Tunings::parse_scl_text(tuning.tuning_contents));
+        if (!tuning.mapping_contents.empty())
+            storage.apply_keyboard_mapping(Tunings::parse_kbm_text(tuning.mapping_contents));
+    });
+    if (!restored) storage.init_standard_tuning();
+}
+
+// ---- Projects
+
+void store_project_settings(OvrinStorage& storage)
+{
+    DawExtraState& state = storage.get_patch().daw_extra_state;
+    state.populated = true;
+    state.mpeEnabled = storage.mpe_enabled;
+    state.mpePitchBendRange = int(storage.mpe_pitch_bend_range);
+    const auto chosen = storage.chosen_tuning();
+    state.hasTuning = !chosen.standard_scale;
+    state.tuningContents = state.hasTuning ? chosen.tuning->scale.raw_text : "";
+    state.hasMapping = !chosen.standard_mapping;
+    state.mappingContents = state.hasMapping ? chosen.tuning->mapping.raw_text : "";
+    state.mappingName = state.hasMapping ? chosen.tuning->mapping.name : "";
+    state.monoPedalMode = storage.mono_pedal_mode;
+    state.oddsoundRetuneMode = storage.oddsound_retune_mode;
+
+    state.midictrl_map.clear();
+    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id)
+        if (const int controller = storage.get_patch().param_ptr[id]->midictrl; controller >= 0)
+            state.midictrl_map[id] = controller;
+    for (int n = 0; n < n_macros; ++n) state.customcontrol_map[n] = storage.controllers[n];
+}
+
+void apply_project_settings(OvrinStorage& storage)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const DawExtraState& state = patch.daw_extra_state;
+    if (!state.populated) return;
+
+    storage.mpe_enabled = state.mpeEnabled;
+    if (state.mpePitchBendRange > 0) storage.mpe_pitch_bend_range = float(state.mpePitchBendRange);
+    storage.mono_pedal_mode = state.monoPedalMode;
+    storage.oddsound_retune_mode = state.oddsoundRetuneMode;
+
+    // What the project doesn't name has no controller. Scene B follows scene A's.
+    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id) {
+        const auto bound = state.midictrl_map.find(id);
+        const int controller = bound == state.midictrl_map.end() ? -1 : bound->second;
+        patch.param_ptr[id]->midictrl = controller;
+        if (id >= OvrinPatch::scene_start[0]) patch.param_ptr[id + n_scene_params]->midictrl = controller;
+    }
+    for (const auto& [n, controller] : state.customcontrol_map)
+        if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
+}
+
+// What can't be used stays standard.
+void restore_project_tuning(OvrinStorage& storage)
+{
+    std::unique_lock lock(storage.patch_mutex);
+    const DawExtraState state = storage.get_patch().daw_extra_state;
+    lock.unlock();
+    if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
+    if (!state.populated) return;
+
+    storage.init_standard_tuning();
+    if (state.hasTuning)
+        try_tuning(storage.messages, "Unable to restore tuning!",
+                   [&] { storage.apply_scale(Tunings::parse_scl_text(state.tuningContents)); });
+    if (state.hasMapping)
+        try_tuning(storage.messages, "Unable to restore mapping!", [&] {
+            Tunings::KeyboardMapping mapping = Tunings::parse_kbm_text(state.mappingContents);
+            mapping.name =
+                state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
+            storage.apply_keyboard_mapping(mapping);
+        });
+}
