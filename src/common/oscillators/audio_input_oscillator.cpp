@@ -58,7 +58,7 @@ AudioInputOscillator::~AudioInputOscillator()
 void AudioInputOscillator::start_note(const NoteStart&)
 {
     for (auto& gain : gains) gain.restart();
-    cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
+    cut_filters.start(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
 void AudioInputOscillator::aim_gains()
@@ -87,6 +87,5 @@ void AudioInputOscillator::render_sound(float, float, bool stereo, bool, float)
         accumulate_block(sound, stereo && source % 2 == 1 ? output_right : output_left,
                          BLOCK_QUADS_OVERSAMPLED);
     }
-    cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
-                        stereo ? output_right : nullptr);
+    cut_filters.process(output_left, stereo ? output_right : nullptr);
 }

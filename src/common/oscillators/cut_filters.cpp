@@ -28,33 +28,39 @@ static void run(BiquadFilter& filter, float* left, float* right)
     }
 }
 
-template <class Filter> void CutFilters::Cut<Filter>::set(double to)
+template <class Filter> void CutFilters::set(Cut<Filter>& cut, float note)
 {
-    if (to != omega) set_cutoff(filter, omega = to);
+    const double omega = omega_of_note(note, storage->dsamplerate_os_inv);
+    if (omega != cut.omega) set_cutoff(cut.filter, cut.omega = omega);
 }
 
-void CutFilters::init(const OvrinStorage& storage, const Parameter& low_cut, const Parameter& high_cut)
+void CutFilters::start(const OvrinStorage& of, const ParameterValue* now, const Parameter& low_cut,
+                       const Parameter& high_cut)
 {
     *this = {};
-    low.set(omega_of_note(low_cut.value.f, storage.dsamplerate_os_inv));
-    high.set(omega_of_note(high_cut.value.f, storage.dsamplerate_os_inv));
+    storage = &of;
+    values = now;
+    low.setting = &low_cut;
+    high.setting = &high_cut;
+    set(low, low_cut.value.f);
+    set(high, high_cut.value.f);
 }
 
-void CutFilters::process(const OvrinStorage& storage, const ParameterValue* values, const Parameter& low_cut,
-                         const Parameter& high_cut, float* left, float* right)
+template <class Filter> void CutFilters::apply(Cut<Filter>& cut, float* left, float* right)
 {
-    auto apply = [&](auto& cut, const Parameter& setting) {
-        const auto filter = [&](float* l, float* r) {
-            const float note =
-                limit_range(values[setting.scene_index].f, setting.min_value.f, setting.max_value.f);
-            cut.set(omega_of_note(note, storage.dsamplerate_os_inv));
-            run(cut.filter, l, r);
-        };
-        if (cut.section.template process<BLOCK_QUADS_OVERSAMPLED>(left, right, !setting.deactivated, filter))
-            return;
-        cut.filter.reset();
-        cut.omega = -1.;
+    const Parameter& setting = *cut.setting;
+    const auto filter = [&](float* l, float* r) {
+        set(cut, limit_range(values[setting.scene_index].f, setting.min_value.f, setting.max_value.f));
+        run(cut.filter, l, r);
     };
-    apply(low, low_cut);
-    apply(high, high_cut);
+    if (cut.section.template process<BLOCK_QUADS_OVERSAMPLED>(left, right, !setting.deactivated, filter))
+        return;
+    cut.filter.reset();
+    cut.omega = -1.;
+}
+
+void CutFilters::process(float* left, float* right)
+{
+    apply(low, left, right);
+    apply(high, left, right);
 }

@@ -11,21 +11,24 @@ class OvrinStorage;
 class CutFilters
 {
 public:
-    // Starts a note at the stored values.
-    void init(const OvrinStorage&, const Parameter& low_cut, const Parameter& high_cut);
-    // Cuts one block; right is null in mono.
-    void process(const OvrinStorage&, const ParameterValue* values, const Parameter& low_cut,
-                 const Parameter& high_cut, float* left, float* right);
+    // Starts a note at the stored settings. All must live as long as it plays; values: by scene index.
+    void start(const OvrinStorage&, const ParameterValue* values, const Parameter& low_cut,
+               const Parameter& high_cut);
+    void process(float* left, float* right); // one block; right is null in mono
 
 private:
     template <class Filter> struct Cut
     {
+        const Parameter* setting = nullptr;
         Filter filter;
         double omega = -1.; // that it is set to
         SwitchedSection section;
-
-        void set(double omega);
     };
+    template <class Filter> void set(Cut<Filter>&, float note);
+    template <class Filter> void apply(Cut<Filter>&, float* left, float* right);
+
+    const OvrinStorage* storage = nullptr;
+    const ParameterValue* values = nullptr;
     Cut<MovingHighpass> low;
     Cut<BiquadFilter> high;
 };

@@ -54,7 +54,7 @@ void SampleAndHoldOscillator::start_note(const NoteStart& start)
         *lag = {};
         lag->set_rate(0.05f);
     }
-    cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
+    cut_filters.start(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
 void SampleAndHoldOscillator::aim_lags()
@@ -75,8 +75,7 @@ void SampleAndHoldOscillator::render_sound(float note, float drift, bool stereo,
     StepBuffer steps = begin_steps(stereo);
     for (int i = 0; i < unison.voices; ++i) take_steps(i, clock, steps);
     finish_steps(steps, kept_by_integrator(samples_per_cycle(pitch + sync_lag.value), lost_in_cycle));
-    cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
-                        stereo ? output_right : nullptr);
+    cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 
 void SampleAndHoldOscillator::take_steps(int i, NoteClock& clock, StepBuffer& steps)

@@ -162,7 +162,7 @@ void SineOscillator::start_note(const NoteStart& start)
     fades_in = start.from_zero;
 
     switch_fade.restart();
-    cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
+    cut_filters.start(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
 bool SineOscillator::has_character() const
@@ -186,8 +186,7 @@ void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm
             render(shape, stereo, fm, fm_depth);
     }
     switch_fade.process((shape & 31) + (legacy ? 32 : 0), output_left, stereo ? output_right : nullptr);
-    cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
-                        stereo ? output_right : nullptr);
+    cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 
 void SineOscillator::set_steps(float pitch, float drift, bool may_be_absolute)

@@ -103,7 +103,7 @@ void WindowOscillator::start_note(const NoteStart& start)
         voices[i].phase = start.from_zero ? to_phase(double(i) / unison.voices) : storage->rand_u32();
         drift_noise[i].start(start.adrift);
     }
-    cut_filters.init(*storage, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
+    cut_filters.start(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
 // ---- Rendering
@@ -122,8 +122,7 @@ void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool 
         if (fm) modulate(course, fm_depth);
         render_voices(course, pitch, drift, stereo, fm);
     }
-    cut_filters.process(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut], output_left,
-                        stereo ? output_right : nullptr);
+    cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 
 std::uint32_t WindowOscillator::formant() const
