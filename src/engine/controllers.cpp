@@ -35,17 +35,18 @@ float midi_to_bipolar(int value)
 }
 }
 
+// In both scenes.
+void OvrinSynthesizer::move_source(int source, float target)
+{
+    for (const SceneStorage& scene : storage.get_patch().scene)
+        static_cast<ControllerModulationSource*>(scene.modsources[source])->set_target(target);
+}
+
 void OvrinSynthesizer::move_controller(int channel, int controller, int value)
 {
     MidiChannelState& state = channel_state[channel];
     const bool mpe = storage.mpe_enabled;
-    const auto set_source = [&](int source, float target) {
-        for (const SceneStorage& scene : storage.get_patch().scene)
-            static_cast<ControllerModulationSource*>(scene.modsources[source])->set_target(target);
-    };
-
-    int id = controller;
-    float x = float(value) * (1.f / 127.f);
+    const float x = float(value) * (1.f / 127.f);
     switch (controller) {
     case bank_msb:
     case bank_lsb:
@@ -53,16 +54,16 @@ void OvrinSynthesizer::move_controller(int channel, int controller, int value)
     case all_notes_off_controller:
         return;
     case modwheel:
-        set_source(ms_modwheel, x);
+        move_source(ms_modwheel, x);
         break;
     case breath:
-        set_source(ms_breath, x);
+        move_source(ms_breath, x);
         break;
     case expression:
-        set_source(ms_expression, x);
+        move_source(ms_expression, x);
         break;
     case sustain:
-        set_source(ms_sustain, x);
+        move_source(ms_sustain, x);
         state.sustain = value > 63;
         for (ScenePlayer& player : players) player.release_sustained();
         return;
@@ -75,33 +76,26 @@ void OvrinSynthesizer::move_controller(int channel, int controller, int value)
         state.timbre = midi_to_bipolar(value);
         return;
     case nrpn_lsb:
-        state.nrpn.lsb = value;
-        state.nrpn_selected = true;
+    case rpn_lsb:
+        state.nrpn_selected = controller == nrpn_lsb;
+        state.selected().lsb = value;
         return;
     case nrpn_msb:
-        state.nrpn.msb = value;
-        state.nrpn_selected = true;
-        return;
-    case rpn_lsb:
-        state.rpn.lsb = value;
-        state.nrpn_selected = false;
-        return;
     case rpn_msb:
-        state.rpn.msb = value;
-        state.nrpn_selected = false;
+        state.nrpn_selected = controller == nrpn_msb;
+        state.selected().msb = value;
         return;
     case data_msb:
-        data_entry(channel, value);
-        return;
+        state.selected().data_msb = value;
+        return configure(channel, value);
     case data_lsb: {
-        auto& selected = state.nrpn_selected ? state.nrpn : state.rpn;
+        auto& selected = state.selected();
         selected.data_lsb = value;
-        id = (state.nrpn_selected ? nrpn_id : rpn_id) | selected.number();
-        x = float(selected.data_msb * 128 + selected.data_lsb) / 16384.f;
-        break;
+        return apply_learned((state.nrpn_selected ? nrpn_id : rpn_id) | selected.number(),
+                             float(selected.data_msb * 128 + selected.data_lsb) / 16384.f);
     }
     }
-    apply_learned(id, x);
+    apply_learned(controller, x);
 }
 
 // What only MPE can move would stay where it is for good.
@@ -113,14 +107,11 @@ void OvrinSynthesizer::centre_channels()
     }
 }
 
-void OvrinSynthesizer::data_entry(int channel, int value)
+// By the registered parameters that mean the instrument itself.
+void OvrinSynthesizer::configure(int channel, int value)
 {
-    MidiChannelState& state = channel_state[channel];
-    if (state.nrpn_selected) {
-        state.nrpn.data_msb = value;
-        return;
-    }
-    state.rpn.data_msb = value;
+    const MidiChannelState& state = channel_state[channel];
+    if (state.nrpn_selected) return;
     constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6;
     if (state.rpn.number() == mpe_configuration)
         storage.mpe_enabled = value > 0;
@@ -165,18 +156,14 @@ void OvrinSynthesizer::bend_channel(int channel, int value)
         return;
     }
     storage.pitch_bend = float(value) / 8192.f;
-    for (const SceneStorage& scene : storage.get_patch().scene)
-        static_cast<ControllerModulationSource*>(scene.modsources[ms_pitchbend])
-            ->set_target(storage.pitch_bend);
+    move_source(ms_pitchbend, storage.pitch_bend);
 }
 
 void OvrinSynthesizer::press_channel(int channel, int value)
 {
     const float pressure = float(value) / 127.f;
     channel_state[channel].pressure = pressure;
-    if (storage.mpe_enabled && channel != 0) return;
-    for (const SceneStorage& scene : storage.get_patch().scene)
-        static_cast<ControllerModulationSource*>(scene.modsources[ms_aftertouch])->set_target(pressure);
+    if (!storage.mpe_enabled || channel == 0) move_source(ms_aftertouch, pressure);
 }
 
 void OvrinSynthesizer::set_controller_smoothing_mode(int mode)

@@ -12,6 +12,7 @@ struct MidiChannelState
     };
     ParameterNumber nrpn, rpn;
     bool nrpn_selected = false;
+    ParameterNumber& selected() { return nrpn_selected ? nrpn : rpn; }
 
     bool sustain = false;
     int pitch_bend = 0;   // of the channel alone with MPE: -8192..8191

@@ -167,10 +167,11 @@ private:
     void release_key(int channel, int key, int velocity);
 
     // controllers.cpp
+    void move_source(int source, float target);
     void move_controller(int channel, int controller, int value);
     void press_channel(int channel, int value);
     void bend_channel(int channel, int value);
-    void data_entry(int channel, int value);
+    void configure(int channel, int value);
     void centre_channels();
     void apply_learned(int controller_id, float value);
 
