@@ -159,13 +159,9 @@ void ScenePlayer::end_note(int channel, int number)
     set_key_sources();
     const int mode = play_mode();
     const Key* const next = mode == pm_poly ? nullptr : find_fallback(channel);
-    const bool any_channel = storage.mpe_enabled && is_single_trigger(mode);
-    const auto belongs_to_key = [=](const OvrinVoice& voice) {
-        return voice.key() == number && (any_channel || voice.channel() == channel);
-    };
     bool strikes_anew = false;
     for (OvrinVoice* voice : voices) {
-        if (!voice->is_gated() || !belongs_to_key(*voice)) continue;
+        if (!voice->is_gated() || !voice->plays(channel, number)) continue;
         if (next && is_single_trigger(mode))
             slide_to(*next, *voice);
         else if (next) {

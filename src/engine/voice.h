@@ -59,8 +59,6 @@ public:
     void refresh_setup();
 
     bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
-    int key() const { return note.key; }
-    int channel() const { return note.channel; }
     bool is_gated() const { return gate; }
     bool is_fast_released() const { return fast_released; }
     bool has_ended() const { return ended; }
