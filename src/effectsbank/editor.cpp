@@ -1,5 +1,6 @@
 #include "effectsbank/editor.h"
 
+#include "gui/window/event_source.h"
 #include "gui/window/fonts.h"
 
 #include <set>
@@ -73,6 +74,7 @@ int last_choice_of(const Parameter& control)
 OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& bank)
     : AudioProcessorEditor(bank), bank(bank)
 {
+    outlive_parent_windows();
     setLookAndFeel(&lookAndFeel);
     setSize(width, height);
     setResizable(false, false);
@@ -147,9 +149,10 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
             button->setRadioGroupId(radio_group);
             button->setClickingTogglesState(true);
             button->onClick = [this, &button = *button, type = entry.type] {
-                if (!button.getToggleState()) return; // another one was clicked
+                if (!button.getToggleState()) return;            // another one was clicked
+                const juce::Component::SafePointer window(this); // the host may close it now
                 bank.resetFxType(type);
-                refreshAllSlots();
+                if (window) refreshAllSlots();
             };
             addAndMakeVisible(*button++);
             x += button_width;

@@ -15,6 +15,7 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
     std::unique_ptr<juce::AudioProcessorEditor> window{bank.bank.createEditor()};
     Mouse mouse{*window};
     std::string seen; // by the host
+    bool closes_at_edits = false;
 
     EffectsBankWindow() { bank.bank.addListener(this); }
     ~EffectsBankWindow() override { bank.bank.removeListener(this); }
@@ -24,7 +25,11 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
         if (const std::string now = std::to_string(parameter) + " "; !seen.ends_with(now)) seen += now;
     }
     void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { seen += "( "; }
-    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override { seen += ") "; }
+    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override
+    {
+        seen += ") ";
+        if (closes_at_edits) window.reset();
+    }
 
     juce::String title() const
     {
@@ -77,6 +82,14 @@ TEST_F(EffectsBankWindow, DrawsWhatHasChanged)
 TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
 {
     EXPECT_EQ(juce::KeyboardFocusTraverser().getDefaultComponent(window.get()), nullptr);
+}
+
+TEST_F(EffectsBankWindow, MayCloseAsSoonAsTheHostHearsOfAChoice)
+{
+    closes_at_edits = true;
+    mouse.click(430, 100);
+    EXPECT_EQ(window, nullptr);
+    EXPECT_EQ(bank.bank.controls.type(), fxt_vocoder);
 }
 
 // The host hears of each change, and that it is the user's.

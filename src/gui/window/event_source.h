@@ -22,5 +22,8 @@ public:
     static void end();
 };
 
+// To be called before a window opens: hosts may destroy its parent before it.
+void outlive_parent_windows();
+
 // A key that the editor has no use for. False where JUCE does it by itself.
 bool give_key_to_host(juce::ComponentPeer&, const juce::KeyPress&);

@@ -1,6 +1,5 @@
 #include "gui/window/event_source.h"
 
-#include "gui/window/linux/x_errors.h"
 #include "pluginterfaces/base/smartpointer.h"
 #include "pluginterfaces/gui/iplugview.h"
 
@@ -118,11 +117,10 @@ void EventSource::begin()
 {
     paint_less_often();
     bridge = std::make_unique<RunLoopBridge>();
-    ignore_x_errors_of_ours(true);
+    outlive_parent_windows();
 }
 
 void EventSource::end()
 {
-    ignore_x_errors_of_ours(false);
     bridge.reset();
 }
