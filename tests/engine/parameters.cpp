@@ -3,25 +3,35 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 TEST(Parameters, ChangesBringTheirConsequences)
 {
     Player player;
     SceneStorage& scene = player.patch.scene[0];
 
     // The second filter counts from the first, and back, without a change of the sound.
-    scene.filterunit[0].cutoff.value.f = 10.f;
-    scene.filterunit[1].cutoff.value.f = 15.f;
+    const auto second_filter = [&] {
+        const FilterStorage& filter = scene.filterunit[1];
+        return std::array<float, 3>{filter.cutoff.value.f, filter.envmod.value.f, filter.keytrack.value.f};
+    };
+    for (const auto part : {&FilterStorage::cutoff, &FilterStorage::envmod, &FilterStorage::keytrack}) {
+        (scene.filterunit[0].*part).value.f = 0.25f;
+        (scene.filterunit[1].*part).value.f = 0.75f;
+    }
     player.set(scene.f2_cf_is_offset, 1);
-    EXPECT_FLOAT_EQ(scene.filterunit[1].cutoff.value.f, 5.f);
+    EXPECT_EQ(second_filter(), (std::array{0.5f, 0.5f, 0.5f}));
     EXPECT_STREQ(scene.filterunit[1].cutoff.get_label().c_str(), "Offset");
     player.set(scene.f2_cf_is_offset, 0);
-    EXPECT_FLOAT_EQ(scene.filterunit[1].cutoff.value.f, 15.f);
+    EXPECT_EQ(second_filter(), (std::array{0.75f, 0.75f, 0.75f}));
 
     // A filter type remembers its subtype.
     player.set(scene.filterunit[0].type, 3);
     player.set(scene.filterunit[0].subtype, 2);
     player.set(scene.filterunit[0].type, 7);
     EXPECT_EQ(scene.filterunit[0].subtype.value.i, 0);
+    player.set(scene.filterunit[1].type, 3);
+    EXPECT_EQ(scene.filterunit[1].subtype.value.i, 0) << "the other filter has its own";
     player.set(scene.filterunit[0].subtype, 9);
     EXPECT_EQ(scene.filterunit[0].subtype.value.i, 1) << "there are two";
     player.set(scene.filterunit[0].type, 3);
@@ -31,12 +41,13 @@ TEST(Parameters, ChangesBringTheirConsequences)
     EXPECT_EQ(scene.filterunit[0].subtype.value.i, 1) << "the type is the same";
 
     // Types change at once while no audio runs, and in the next block otherwise; old routings go.
-    player.synth.modulation.set_modulation_depth01(scene.osc[0].p[2].id, ms_macro1, 0.5f);
+    for (const int source : {int(ms_macro1), int(ms_lfo1)})
+        ASSERT_TRUE(player.synth.modulation.set_modulation_depth01(scene.osc[0].p[1].id, source, 0.5f));
     player.set(scene.osc[0].type, ot_modern);
     player.play(0.01f);
     EXPECT_EQ(scene.osc[0].type.value.i, ot_modern);
     EXPECT_STREQ(scene.osc[0].p[0].get_label().c_str(), "Sawtooth");
-    EXPECT_TRUE(scene.modulation_scene.empty());
+    EXPECT_TRUE(scene.modulation_scene.empty() && scene.modulation_voice.empty());
     player.synth.set_processing(false);
     player.set(scene.osc[0].type, ot_sine);
     EXPECT_STREQ(scene.osc[0].p[0].get_label().c_str(), "Shape");
@@ -169,6 +180,13 @@ TEST(Parameters, LearnAndFollowControllers)
     player.play(0.5f);
     EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
     EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
+
+    // Whoever takes hold of it on its way has it.
+    player.synth.channel_controller(0, 21, 0);
+    player.play(0.001f);
+    player.synth.set_parameter01(cutoff.id, 0.75f);
+    player.play(0.5f);
+    EXPECT_NEAR(cutoff.get_value_normalized(), 0.75f, 1e-5f);
     player.synth.channel_controller(0, 21, 0);
     player.play(0.01f);
     player.synth.all_notes_off();
@@ -194,11 +212,15 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
 {
     Player player;
     const Parameter& cutoff = player.patch.scene[0].filterunit[0].cutoff;
-    player.synth.modulation.set_modulation_depth01(cutoff.id, ms_macro1, 0.5f);
+    const std::array<const Parameter*, 2> targets = {&cutoff, &player.patch.volume};
+    for (const Parameter* moved : targets)
+        player.synth.modulation.set_modulation_depth01(moved->id, ms_macro1, 0.5f);
     player.synth.set_parameter01(Instrument::first_macro_id, 0.75f);
     player.synth.swap_macros(0, 5);
-    EXPECT_TRUE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1 + 5));
-    EXPECT_FALSE(player.synth.modulation.is_modulated(cutoff.id, ms_macro1));
+    for (const Parameter* moved : targets) {
+        EXPECT_TRUE(player.synth.modulation.is_modulated(moved->id, ms_macro1 + 5));
+        EXPECT_FALSE(player.synth.modulation.is_modulated(moved->id, ms_macro1));
+    }
     player.play(0.5f);
     EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
 }

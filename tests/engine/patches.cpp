@@ -156,7 +156,9 @@ TEST(Patches, StepThroughTheList)
 {
     Player player;
     player.synth.set_processing(false); // loads at once
-    for (const char* name : {"A", "B", "C"}) save_octave(player, name, 0);
+    for (const char* name : {"A", "C", "B"}) save_octave(player, name, 0);
+    player.synth.jog_patch(true, true);
+    EXPECT_EQ(player.patch.name, "C") << "on from the one that was saved last";
     player.synth.request_patch(index_of(player, "C"));
     EXPECT_EQ(player.patch.name, "C");
     player.synth.jog_patch(true, true);
@@ -240,7 +242,9 @@ TEST(Patches, ProjectsKeepEverything)
 {
     Player player;
     player.set(player.patch.scene[0].octave, 1);
+    player.patch.scene[0].modsources[ms_macro1 + 2]->set_bipolar(true);
     player.synth.set_parameter01(Instrument::first_macro_id + 2, 0.25f);
+    player.synth.storage.mono_pedal_mode = 1;
     player.synth.storage.apply_scale(
         Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n"));
     player.patch.param_ptr[200]->midictrl = 21;
@@ -253,6 +257,8 @@ TEST(Patches, ProjectsKeepEverything)
     other.play(0.05f);
     other.synth.load_state(state);
     EXPECT_FLOAT_EQ(other.synth.get_parameter01(Instrument::first_macro_id + 2), 0.25f);
+    EXPECT_TRUE(other.patch.scene[0].modsources[ms_macro1 + 2]->is_bipolar());
+    EXPECT_EQ(other.synth.storage.mono_pedal_mode, 1);
     EXPECT_FALSE(other.synth.storage.is_standard_scale);
     EXPECT_TRUE(other.synth.storage.mpe_enabled);
     EXPECT_EQ(other.patch.param_ptr[200]->midictrl, 21);

@@ -1,0 +1,187 @@
+// What moves a note while it sounds: sources and their routings, bends, pedals and glides.
+#include "player.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace
+{
+void set_mpe(Player& player)
+{
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
+        player.synth.channel_controller(0, controller, value);
+}
+}
+
+// The source moves the pitch; by how much of its depth is what it says.
+TEST(Expression, SourcesSayWhatIsPlayed)
+{
+    using Play = std::function<void(Player&, SceneStorage&)>;
+    const auto note = [](int key, int velocity = 100) {
+        return [=](Player& player, SceneStorage&) { player.synth.play_note(0, key, velocity, 0.f); };
+    };
+    const auto keys = [](int held, int key) { // of which the last one sounds
+        return [=](Player& player, SceneStorage& scene) {
+            player.set(scene.polymode, pm_mono);
+            player.synth.play_note(0, held, 100, 0.f);
+            player.play(0.01f);
+            player.synth.play_note(0, key, 100, 0.f);
+        };
+    };
+    const auto lfo = [](float seconds_after_the_key) {
+        return [=](Player& player, SceneStorage& scene) {
+            player.set(scene.lfo[n_lfos_voice].shape, ls_envelope);
+            scene.lfo[n_lfos_voice].release.value.f = -3.f; // 1/8 s
+            scene.adsr[0].release.value.f = 3.f;            // 8 s
+            player.synth.play_note(0, 60, 100, 0.f);
+            player.play(0.1f);
+            if (seconds_after_the_key == 0.f) return;
+            player.synth.release_note(0, 60, 0);
+            player.play(seconds_after_the_key);
+        };
+    };
+    const struct
+    {
+        const char* what;
+        int source;
+        Play play;
+        float key, share;
+    } cases[] = {
+        {"full velocity", ms_velocity, note(60, 127), 60, 1.f},
+        {"a soft key", ms_velocity, note(60, 32), 60, 32.f / 127.f},
+        {"release velocity", ms_releasevelocity,
+         [](Player& player, SceneStorage& scene) {
+             scene.adsr[0].release.value.f = 3.f;
+             player.synth.play_note(0, 60, 100, 0.f);
+             player.play(0.1f);
+             player.synth.release_note(0, 60, 127);
+         },
+         60, 1.f},
+        {"pressure of the key", ms_polyaftertouch,
+         [](Player& player, SceneStorage&) {
+             player.synth.play_note(0, 60, 100, 0.f);
+             player.synth.poly_aftertouch(0, 60, 127);
+         },
+         60, 1.f},
+        {"lowest key", ms_lowest_key, keys(48, 72), 72, -1.f},
+        {"highest key", ms_highest_key, keys(72, 48), 48, 1.f},
+        {"latest key", ms_latest_key, keys(72, 48), 48, -1.f},
+        {"LFO of the scene", ms_slfo1, lfo(0.f), 60, 1.f},
+        {"the same after the key", ms_slfo1, lfo(0.3f), 60, 0.f},
+    };
+    for (const int active : {0, 1})
+        for (const auto& c : cases) {
+            Player player;
+            player.set(player.patch.scene_active, active);
+            SceneStorage& scene = player.patch.scene[active];
+            ASSERT_TRUE(player.synth.modulation.set_modulation_depth01(scene.pitch.id, c.source, 0.25f));
+            const float depth = player.synth.modulation.get_modulation_depth(scene.pitch.id, c.source);
+            player.play(0.01f);
+            c.play(player, scene);
+            EXPECT_NEAR(player.key_now(), c.key + c.share * depth, 0.02f) << c.what << ", scene " << active;
+        }
+}
+
+// They need no routing for that.
+TEST(Expression, StepsStrikeTheEnvelopesAgain)
+{
+    const struct
+    {
+        int envelope, first_trigger;
+    } cases[] = {{0, 32}, {1, 16}};
+    for (const auto& c : cases)
+        for (const bool triggers : {false, true}) {
+            Player player;
+            SceneStorage& scene = player.patch.scene[0];
+            scene.adsr[c.envelope].sustain.value.f = 0.f;
+            scene.adsr[c.envelope].decay.value.f = -5.f; // 1/32 s
+            if (c.envelope == 1) {
+                scene.volume.value.f = 0.f;
+                player.synth.modulation.set_modulation_depth01(scene.volume.id, ms_filtereg, 1.f);
+            }
+            player.set(scene.lfo[0].shape, ls_step_sequencer);
+            scene.lfo[0].rate.value.f = 3.f; // 8 steps in a second
+            player.patch.stepsequences[0][0].trigmask =
+                triggers ? std::uint64_t(0xffff) << c.first_trigger : 0;
+            player.synth.play_note(0, 60, 100, 0.f);
+            player.play(1.f);
+            player.play(0.5f);
+            EXPECT_EQ(player.level() > 1e-3f, triggers) << "envelope " << c.envelope;
+        }
+}
+
+TEST(Expression, BendsHaveARangeToEachSide)
+{
+    Player player;
+    player.patch.scene[0].pbrange_up.value.i = 3;
+    player.patch.scene[0].pbrange_dn.value.i = 12;
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.synth.pitch_bend(0, -8192);
+    EXPECT_NEAR(player.key_now(), 48.f, 0.1f); // it arrives smoothly
+    player.synth.pitch_bend(0, 8191);
+    EXPECT_NEAR(player.key_now(), 63.f, 0.1f);
+}
+
+// With MPE.
+TEST(Expression, AFingerMovesItsOwnNote)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.synth.modulation.set_modulation_depth01(scene.pitch.id, ms_aftertouch, 0.25f);
+    const float depth = player.synth.modulation.get_modulation_depth(scene.pitch.id, ms_aftertouch);
+    set_mpe(player);
+    player.synth.play_note(3, 60, 100, 0.f);
+    player.synth.channel_aftertouch(4, 127);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.02f) << "another one presses";
+    player.synth.channel_aftertouch(3, 127);
+    EXPECT_NEAR(player.key_now(), 60.f + depth, 0.02f);
+    player.synth.channel_aftertouch(3, 0);
+
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.release_note(3, 60, 0);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.02f) << "the pedal of the main channel holds all";
+    player.synth.channel_controller(0, 64, 0);
+    EXPECT_EQ(player.key_now(), -1.f);
+}
+
+TEST(Expression, GlidesGoOnFromWhereTheyAre)
+{
+    Player player;
+    player.set(player.patch.scene[0].polymode, pm_mono_single_trigger);
+    player.patch.scene[0].portamento.value.f = 0.f; // one second
+    const auto play = [&](int key) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.play(0.5f);
+        player.play(0.02f);
+        return Player::key(player.heard);
+    };
+    play(48);
+    EXPECT_NEAR(play(72), 60.f, 1.f);
+    EXPECT_NEAR(play(84), 72.f, 1.5f) << "half-way from 60";
+
+    // At twice the tempo they take half the time.
+    player.patch.scene[0].portamento.temposync = true;
+    player.synth.time_data.tempo = 240.;
+    player.synth.update_tempo();
+    player.play(2.f);
+    EXPECT_NEAR(play(60), 60.f, 0.2f);
+}
+
+TEST(Expression, RoomIsMadeByNotesThatFadeAlready)
+{
+    Player player;
+    player.set(player.patch.polylimit, 2);
+    player.patch.scene[0].adsr[0].release.value.f = 3.f; // 8 s
+    player.synth.play_note(0, 48, 100, 0.f);             // held, and the oldest
+    player.play(0.05f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.05f);
+    player.synth.release_note(0, 60, 0);
+    player.play(0.05f);
+    player.synth.play_note(0, 72, 100, 0.f);
+    player.play(0.05f);
+    player.patch.scene[0].adsr[0].release.value.f = -6.f;
+    player.synth.release_note(0, 72, 0);
+    EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
+}
