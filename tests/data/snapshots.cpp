@@ -61,6 +61,8 @@ protected:
             const float taken = parameter.value_kind == ValueKind::floating ? float(parameter.value.f)
                                                                             : float(parameter.value.i);
             EXPECT_EQ(taken, float(*setting.controls[n].number)) << n;
+            const std::string off = "p" + std::to_string(n) + "_deactivated";
+            EXPECT_EQ(parameter.deactivated, xml::int_attribute(snapshot, off.c_str()) == 1) << n;
         }
     }
 

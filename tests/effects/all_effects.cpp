@@ -308,3 +308,22 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
     EXPECT_NEAR(slot.play(0.f), 1.f, 0.01f); // it holds again
     EXPECT_EQ(float(player.slot.p[2].value.f), 0.7f);
 }
+
+// Hosts change the rate of an instance that has been playing.
+TEST_P(AllEffects, SoundAtAnotherRateAsIfTheyBeganThere)
+{
+    const auto render = [](EffectPlayer& player) {
+        player.storage.rand_engine.set_seed(2);
+        seed_rand15(2);
+        GlobalRandom::seed(2);
+        player.storage.set_samplerate(96000.f);
+        player.place.follow_samplerate();
+        player.played = 0;
+        player.play(600, music);
+        return player.left;
+    };
+    EffectPlayer used(GetParam()), fresh(GetParam(), {}, 96000.f);
+    used.play(100, music);
+    const std::vector<float> expected = render(fresh), heard = render(used);
+    for (std::size_t i = 0; i < expected.size(); ++i) ASSERT_NEAR(heard[i], expected[i], 1e-3f) << i;
+}

@@ -148,19 +148,21 @@ TEST(Reverbs, FirstRoomIsTheSameAtHighRates)
     }
 }
 
-// The slot must not stop it before a late reverb has begun.
+// The slot must not stop it before a late reverb has begun and died away.
 TEST(Reverbs, RingOutAfterThePreDelay)
 {
     for (const int type : {fxt_reverb1, fxt_reverb2}) {
-        EffectPlayer player(type, {{0, 1.f}, {type == fxt_reverb1 ? 3 : 2, -2.f}}); // 2 seconds, a short room
-        float loudest = 0.f;
-        for (int block = 0; block < 6000; ++block) {
+        EffectPlayer player(type, {{0, 1.f}, {type == fxt_reverb1 ? 3 : 2, 0.f}}); // 2 seconds, then one
+        float loudest = 0.f, last = 0.f;
+        for (int block = 0; block < 20000; ++block) {
             alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
             if (block == 0) left[0] = right[0] = 1.f;
             if (!player.place.process(left, right, block == 0)) break;
-            loudest = std::max(loudest, block == 0 ? 0.f : peak({left, left + BLOCK_SIZE}));
+            last = block == 0 ? 0.f : peak({left, left + BLOCK_SIZE});
+            loudest = std::max(loudest, last);
         }
         EXPECT_GT(loudest, 0.001f) << type;
+        EXPECT_LT(last, 0.05f * loudest) << type;
     }
 }
 

@@ -43,6 +43,11 @@ TEST(RingModulator, PutsSideBandsInPlaceOfInputAndCarrier)
     const double higher = carrier * std::exp2(0.5 / 12.), lower = carrier * std::exp2(-0.5 / 12.);
     EXPECT_NEAR(measure_frequency(player.left, higher + input, rate), higher + input, 0.02);
     EXPECT_NEAR(measure_frequency(player.right, lower + input, rate), lower + input, 0.02);
+
+    player.slot.p[detune].absolute = true; // half a hertz
+    player.play(200, sine(input, level));
+    player.play(1500, sine(input, level));
+    EXPECT_NEAR(measure_frequency(player.left, carrier + input, rate), carrier + 0.5 + input, 0.02);
 }
 
 TEST(Treemonster, SingsAlongWithTheInput)

@@ -23,6 +23,15 @@ void expect_same_effect(const Bank& a, const Bank& b)
         EXPECT_EQ(p.deactivated, q.deactivated);
     }
     for (int i = 0; i < Layout::count; ++i) EXPECT_EQ(a.position(i), b.position(i)) << "parameter " << i;
+
+    const auto count = [](const auto& controls, auto Parameter::*which) {
+        int set = 0;
+        for (int k = 0; k < n_fx_params; ++k) set += bool(controls[k].*which);
+        return set;
+    };
+    for (const auto which :
+         {&Parameter::temposync, &Parameter::extend_range, &Parameter::absolute, &Parameter::deactivated})
+        EXPECT_EQ(count(a.sounding.p, which), count(a.bank.controls, which)) << "what is shown sounds";
 }
 
 juce::MemoryBlock state(const char* attributes)

@@ -75,3 +75,17 @@ TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
             ASSERT_EQ(bank.left[i], float(Bank::input(0, i - late)));
     }
 }
+
+TEST(EffectsBankSound, KeepsItsTimesAtAnotherRate)
+{
+    Bank used(fxt_chorus), fresh;
+    used.play(480);
+    used.left.clear();
+    used.played = 0;
+    used.bank.prepareToPlay(96000., 512);
+    fresh.bank.prepareToPlay(96000., 512);
+    fresh.bank.resetFxType(fxt_chorus);
+    for (Bank* bank : {&used, &fresh}) bank->play(9600);
+    EXPECT_GT(peak(used.left), 0.01f);
+    EXPECT_EQ(used.left, fresh.left);
+}

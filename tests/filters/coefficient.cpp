@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -73,7 +74,15 @@ TEST(Combs, ReachEquallyLowAtEachRate)
 TEST(Coefficients, FollowTheScaleWhereAsked)
 {
     TuningState tuning;
+    tuning.set_tuning_application_mode(TuningState::after_modulation);
+    FilterCoefficientMaker held;
+    held.make_coefficients(0.f, 0.f, filter_lp_kestrix_12, 0, tuning, false);
     tuning.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(69, 69, 880.));
+    held.make_coefficients(0.f, 0.f, filter_lp_kestrix_12, 0, tuning, false);
+    const auto glides = [](float step) { return step != 0.f; };
+    EXPECT_TRUE(std::ranges::any_of(held.coeff_delta, glides)) << "a new scale reaches notes that sound";
+
+    tuning.set_tuning_application_mode(TuningState::at_midi_input);
     EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 440.f, 0.01f) << "notes arrive tuned";
     tuning.set_tuning_application_mode(TuningState::after_modulation);
     EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 880.f, 0.01f);

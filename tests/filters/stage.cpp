@@ -89,8 +89,7 @@ TEST(FilterStage, ConnectsTheUnitsInEightWays)
 
         QuadFilterState s = one_voice();
         s.feedback = 100.f;
-        s.feedback_line_l = s.feedback_line_r = 1.f;
-        EXPECT_NEAR(render(&s, 1, {configuration, 0, 0, 0, 0, 0}).left[0], expected.feedback, 1e-5f);
+        EXPECT_NEAR(render(&s, 1, {configuration, 0, 0, 0, 0, 0}).left[63], expected.feedback, 1e-5f);
         ++configuration;
     }
 }

@@ -112,9 +112,6 @@ TEST(Lfo, StandsStillWhereItsPhaseIs)
 TEST(Lfo, EnvelopeStages)
 {
     LfoRig rig(ls_envelope);
-    rig.set(&Lfo::deform, 1.f); // its own curve, not 1
-    rig.settings.deform.deform_type = 2;
-    rig.set(&Lfo::deform, 0.f);
     for (const auto time : {&Lfo::delay, &Lfo::attack, &Lfo::hold, &Lfo::decay, &Lfo::release})
         rig.set(time, -1.f);
     rig.set(&Lfo::sustain, 0.4f);
@@ -167,6 +164,18 @@ TEST(StepSequencer, PlaysItsLoop)
         rig.lfo.attack();
         EXPECT_EQ(play_steps(rig, int(c.played.size())), c.played) << c.loop_start << " to " << c.loop_end;
     }
+}
+
+TEST(StepSequencer, StartsInItsLoopWhereTheSongIs)
+{
+    LfoRig rig(ls_step_sequencer, 8.f);
+    for (int i = 0; i < 16; ++i) rig.steps.steps[i] = float(i) / 10.f;
+    rig.steps.loop_start = 4;
+    rig.steps.loop_end = 8;
+    rig.set(&Lfo::trigmode, 0.f);
+    rig.storage.songpos = 3.01; // a second and a half at 120 to the minute: twelve steps
+    rig.lfo.attack();
+    EXPECT_EQ(play_steps(rig, 4), (std::vector{6, 7, 8, 4}));
 }
 
 TEST(StepSequencer, TriggersEnvelopesWithItsSteps)

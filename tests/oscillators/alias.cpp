@@ -51,22 +51,18 @@ TEST(Alias, HasPitchLevelAndSpectrumOfItsWaves)
         {"TX 8", aw_tx8, 0.1684, {0.1243, 0., 0.0952, 0.1061}},
         {"additive", aw_additive, 0.1740, {0.1953, 0.0977, 0.0645, 0.0488}},
     };
-    std::printf("%-10s %7s %10s %7s  harmonics\n", "", "rate", "Hz", "level");
     for (const auto& wave : waves)
         for (const double rate : {44100., 48000., 96000.}) {
             OscillatorPlayer player({wave.name, ot_alias, {{shape, wave.type}, {threshold, wave.top}}});
             player.storage.set_samplerate(float(rate));
             player.play(69.f, int(rate / BLOCK_SIZE_OVERSAMPLED));
             const double hertz = measure_frequency(player.left, 440., 2. * rate), level = rms(player.left);
-            std::printf("%-10s %7.0f %10.4f %7.4f ", wave.name, rate, hertz, level);
             EXPECT_NEAR(hertz, 440., 0.001) << wave.name << " " << rate;
             EXPECT_NEAR(level, wave.level, 0.004) << wave.name << " " << rate;
             for (int n = 1; n <= 4; ++n) {
                 const double amplitude = partial(player.left, 440. * n, 2. * rate).amplitude;
-                std::printf("%7.4f", amplitude);
                 EXPECT_NEAR(amplitude, wave.harmonics[n - 1], 0.003) << wave.name << " " << rate << " " << n;
             }
-            std::printf("\n");
         }
 }
 

@@ -32,9 +32,10 @@ enum Both
 // Every sample turns its predecessor's value into phase: by itself, or squared for negative amounts.
 TEST(SineOscillator, FeedsBack)
 {
-    for (const float amount : {0.7f, -0.7f}) {
+    for (const auto& [amount, is_extended] : {std::pair{0.7f, false}, {-0.7f, false}, {0.175f, true}}) {
         OscillatorPlayer player(ot_sine);
         player.set(feedback, amount);
+        player.slot.p[feedback].extend_range = is_extended; // four times as far
         player.play(60.f, 20);
         double last = 0.;
         for (size_t i = 0; i < player.left.size(); ++i) {

@@ -254,6 +254,7 @@ TEST(ParameterText, TypedValues)
                           {ct_compression_ratio, "1 : 4", 4},
                           {ct_envelope_time, "1/8 note", -2, synced},
                           {ct_envelope_time, "1/4 dotted", -1 + std::log2(1.5f), synced},
+                          {ct_envelope_time, "1/4 triplet", -std::log2(3.f), synced},
                           {ct_lfo_rate, "1/8", 2, synced}})
     {
         Parameter parameter = make(c.type, 1, c.options, &instance);
@@ -346,10 +347,15 @@ TEST(ModulationText, TellsTheDepthAndWhereItLeads)
 // The amount that is shown can be typed, and is the depth that is heard.
 TEST(ModulationText, TypedBack)
 {
+    static constexpr struct final : ParameterDynamicBoolFunction
+    {
+        bool value(const Parameter&) const override { return false; }
+    } unipolar{};
     int checked = 0;
     for (int type = 1; type < control_type_count; ++type) {
-        for (Options options : {none, extended, absolute, synced}) {
+        for (int options : {int(none), int(extended), int(absolute), int(synced), 8}) {
             Parameter parameter = make(type, 0, options);
+            if (options == 8) parameter.dynamic_bipolar = &unipolar; // shown from 0 on
             if (parameter.value_kind != ValueKind::floating || !parameter.can_set_value_from_text()) continue;
             parameter.set_value_normalized(0.45f);
             for (float depth : {0.3f, -0.2f}) {

@@ -88,7 +88,7 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     const std::string parameters = "<a_filter1_cutoff type=\"2\" value=\"3\">"
                                    "<modrouting source=\"13\" depth=\"1\"/>"
                                    "<modrouting source=\"14\" depth=\"2\"/></a_filter1_cutoff>"
-                                   "<a_drift type=\"2\" value=\"0\"/>";
+                                   "<a_drift type=\"2\" value=\"0\"/><a_lfo1_rate type=\"2\" value=\"1\"/>";
     const std::string mseg = "<msegs><mseg scene=\"1\" i=\"8\" editMode=\"1\" activeSegments=\"1\">"
                              "<segments><segment duration=\"1\" v0=\"0.5\" nv1=\"-1\"/></segments>"
                              "</mseg></msegs>";
@@ -100,6 +100,7 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     EXPECT_EQ(patch->scene[0].modulation_voice[0].source_id, 15)
         << "there were seven macros, now there are eight";
     EXPECT_FALSE(patch->scene[0].drift.extend_range);
+    EXPECT_FALSE(patch->scene[0].lfo[1].rate.deactivated) << "LFOs could not stand still";
     EXPECT_EQ(patch->scene[0].mono_voice_priority, 0);
     EXPECT_FALSE(patch->correctly_tuned_comb_filter);
     EXPECT_FALSE(patch->sines_have_character);

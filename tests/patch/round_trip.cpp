@@ -53,7 +53,9 @@ void change_parameter(Parameter& parameter, Dice& dice)
 
 void change_wavetable(OscillatorStorage& osc, Dice& dice)
 {
-    WavetableHeader header{{}, 64, 3, WavetableHeader::samples_are_int16 | WavetableHeader::halve_int16};
+    const int kind = dice.flip() ? int(WavetableHeader::one_shot_sample) : 0;
+    WavetableHeader header{
+        {}, 64, 3, std::uint16_t(WavetableHeader::samples_are_int16 | WavetableHeader::halve_int16 | kind)};
     std::vector<std::int16_t> samples(64 * 3);
     for (std::int16_t& sample : samples) sample = std::int16_t(dice.below(16384) * 2);
     ASSERT_TRUE(osc.wt.build_from_data(std::as_bytes(std::span(samples)), header, false));
@@ -104,6 +106,7 @@ void change_the_rest(OvrinPatch& patch)
     DawExtraState& state = patch.daw_extra_state;
     state.populated = true;
     state.editor.current_scene = 1;
+    state.editor.current_fx = 6;
     state.editor.current_osc[1] = 2;
     state.editor.modsource_editor[0] = 20;
     state.editor.isMSEGOpen = true;
@@ -118,6 +121,7 @@ void change_the_rest(OvrinPatch& patch)
     state.midictrl_map = {{120, 74}, {5, 1}};
     state.customcontrol_map = {{0, 41}};
     state.monoPedalMode = 1;
+    state.oddsoundRetuneMode = 1;
 }
 
 std::unique_ptr<OvrinPatch> changed_patch(unsigned seed)
@@ -151,7 +155,6 @@ std::unique_ptr<OvrinPatch> changed_patch(unsigned seed)
         patch->scene[s].modulation_voice = {{34, patch->scene[s].filterunit[1].cutoff.scene_index, 12.25f}};
     }
     patch->modulation_global = {{24, patch->volume.id, 0.5f}};
-    change_the_rest(*patch);
     return patch;
 }
 
@@ -188,7 +191,9 @@ void expect_same(const OscillatorStorage& read, const OscillatorStorage& written
     EXPECT_EQ(read.extra.count, written.extra.count);
     for (int i = 0; i < written.extra.count; ++i) EXPECT_EQ(read.extra.values[i], written.extra.values[i]);
     if (!written.plays_wavetable()) return;
-    EXPECT_STREQ(read.wavetable_display_name, "(Patch Wavetable)");
+    const bool is_sample = written.wt.flags & WavetableHeader::one_shot_sample;
+    EXPECT_EQ(bool(read.wt.flags & WavetableHeader::one_shot_sample), is_sample);
+    EXPECT_STREQ(read.wavetable_display_name, is_sample ? "(Patch Sample)" : "(Patch Wavetable)");
     ASSERT_EQ(read.wt.size, written.wt.size);
     ASSERT_EQ(read.wt.n_tables, written.wt.n_tables);
     for (int table = 0; table < written.wt.n_tables; ++table)
@@ -230,6 +235,7 @@ void expect_same(const DawExtraState& read, const DawExtraState& written)
 {
     EXPECT_EQ(read.populated, written.populated);
     EXPECT_EQ(read.editor.current_scene, written.editor.current_scene);
+    EXPECT_EQ(read.editor.current_fx, written.editor.current_fx);
     EXPECT_EQ(read.editor.current_osc[1], written.editor.current_osc[1]);
     EXPECT_EQ(read.editor.modsource_editor[0], written.editor.modsource_editor[0]);
     EXPECT_EQ(read.editor.isMSEGOpen, written.editor.isMSEGOpen);
@@ -242,6 +248,7 @@ void expect_same(const DawExtraState& read, const DawExtraState& written)
     EXPECT_EQ(read.midictrl_map, written.midictrl_map);
     EXPECT_EQ(read.customcontrol_map, written.customcontrol_map);
     EXPECT_EQ(read.monoPedalMode, written.monoPedalMode);
+    EXPECT_EQ(read.oddsoundRetuneMode, written.oddsoundRetuneMode);
 }
 }
 
@@ -252,6 +259,7 @@ class RoundTrip : public testing::TestWithParam<unsigned>
 TEST_P(RoundTrip, KeepsEveryField)
 {
     const auto written = changed_patch(GetParam());
+    change_the_rest(*written);
     const auto read = changed_patch(GetParam() + 100); // nothing of it may stay
     ASSERT_TRUE(read->load_patch_data(written->save_patch_data(), {}));
 
@@ -296,6 +304,7 @@ INSTANTIATE_TEST_SUITE_P(Patches, RoundTrip, testing::Range(1u, 9u));
 TEST(PatchFile, KeepsWhatBelongsToThePlayer)
 {
     const auto written = changed_patch(1);
+    change_the_rest(*written);
     const auto playing = new_patch();
     playing->volume.value.f = -3.f;
     playing->fx_bypass.value.i = 2;

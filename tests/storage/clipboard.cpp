@@ -87,6 +87,7 @@ TEST_F(Clipboards, AnLfoBringsTheShapeThatItUses)
     const int segments = patch.msegs[1][9].n_activeSegments;
     a.lfo[2].rate.value.f = 3.f;
     a.lfo[2].rate.temposync = true;
+    a.lfo[2].deform.deform_type = 2;
 
     a.lfo[2].shape.value.i = ls_sine;
     clipboard.copy(Clipboard::lfo, 0, 2);
@@ -95,6 +96,7 @@ TEST_F(Clipboards, AnLfoBringsTheShapeThatItUses)
     clipboard.paste(Clipboard::lfo, 1, 9);
     EXPECT_EQ(b.lfo[9].rate.value.f, 3.f);
     EXPECT_TRUE(b.lfo[9].rate.temposync);
+    EXPECT_EQ(b.lfo[9].deform.deform_type, 2);
     EXPECT_EQ(patch.stepsequences[1][9].steps[4], 0.f);
 
     a.lfo[2].shape.value.i = ls_step_sequencer;

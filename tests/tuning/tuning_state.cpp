@@ -31,6 +31,7 @@ TEST(TuningState, TheModeSaysWhereAScaleApplies)
     EXPECT_EQ(tuning.tuning_centre().note, 60.f);
 
     tuning.set_tuning_application_mode(TuningState::after_modulation);
+    EXPECT_NEAR(hertz(tuning, 64.f), 392.4383, 1e-3);
     tuning.apply_keyboard_mapping(a432);
     EXPECT_NEAR(hertz(tuning, 69.f), 432., 1e-3);
     EXPECT_EQ(tuning.tuning_centre().note, 69.f);

@@ -34,6 +34,16 @@ TEST_F(FrontEnd, SamplesFollowEachOtherInCallsOfAnySize)
     EXPECT_EQ(int(call.memory[0][0]) % BLOCK_SIZE, 1);
 }
 
+TEST_F(FrontEnd, OnlyARenderToAFileMayTakeItsTime)
+{
+    for (const auto& [mode, may_wait] : {std::pair{kOffline, true}, {kRealtime, false}, {kPrefetch, false}}) {
+        Call call(32);
+        call.data.processMode = mode;
+        processor.process(call.data);
+        EXPECT_EQ(engine->renders_offline, may_wait);
+    }
+}
+
 TEST_F(FrontEnd, EventsWaitForTheFirstBlockAfterThem)
 {
     Call first(100);

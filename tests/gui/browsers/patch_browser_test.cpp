@@ -58,6 +58,13 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
     EXPECT_EQ(patches(), "North & South\n* Evolving\n  * Tide\n");
     choose("Load patch from file...");
     EXPECT_EQ(editor.take_calls(), "open patch file; ");
+    for (const auto& [entry, path] : {std::pair{"Open user patches folder...", "user"},
+                                      {"Open factory patches folder...", "data/patches_factory"},
+                                      {"Open third party patches folder...", "data/patches_3rdparty"}})
+    {
+        choose(entry);
+        EXPECT_THAT(editor.take_calls(), HasSubstr(path)) << entry;
+    }
 }
 
 TEST_F(PatchBrowser, SplitsCategoriesThatAreTooLong)

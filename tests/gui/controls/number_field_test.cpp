@@ -71,6 +71,11 @@ TEST(NumberField, GoesStepByStep)
         mouse.turn_wheel(5, 5, one_notch);
         EXPECT_EQ(field.getIntValue(), most) << mode;
     }
+    field.setControlMode(NumberFieldMode::midi_channel);
+    field.setIntValue(0);
+    mouse.turn_wheel(5, 5, one_notch);
+    EXPECT_EQ(field.text(), "Ch 2");
+
     field.setControlMode(NumberFieldMode::pitch_bend);
     field.setIntValue(2);
     Recorded recorded(field);

@@ -91,6 +91,41 @@ TEST_F(Editor, HandsEditsToEngineAndHost)
     keep_picture(*editor, "editor");
 }
 
+TEST_F(Editor, KeysGiveClicksAnotherMeaning)
+{
+    using Keys = juce::ModifierKeys;
+    SceneStorage& scene = patch.scene[0];
+    const auto switches = [&](Parameter SceneStorage::MixerChannel::*which) {
+        std::string on;
+        for (const auto& channel : scene.mixer) on += (channel.*which).value.b ? 'x' : '-';
+        return on;
+    };
+    for (const auto& [y, which] :
+         {std::pair{268.f, &SceneStorage::MixerChannel::mute}, {279.f, &SceneStorage::MixerChannel::solo}})
+    {
+        click(165 + 20, y, Keys::leftButtonModifier, Keys::ctrlModifier); // only this one
+        EXPECT_EQ(switches(which), "-x----");
+    }
+
+    Parameter& cutoff = scene.filterunit[0].cutoff;
+    scene.ktrkroot.value.i = 57;
+    mouse.double_click(380, 223, Keys::altModifier);
+    EXPECT_FLOAT_EQ(cutoff.value.f, -12.f) << "the key that filters follow from";
+    mouse.double_click(380, 223);
+    EXPECT_EQ(cutoff.value.f, cutoff.default_value.f);
+}
+
+TEST_F(Editor, EndsTheNotesOfTheSceneThatIsLeft)
+{
+    synth.set_processing(true);
+    synth.play_note(0, 60, 100, 0.f);
+    synth.process();
+    EXPECT_EQ(synth.editor.voice_count, 1);
+    click(30, 45);
+    for (int block = 0; block < 10; ++block) synth.process();
+    EXPECT_EQ(synth.editor.voice_count, 0);
+}
+
 TEST_F(Editor, ShowsTheTabsThatAreChosen)
 {
     click(128, 75);
@@ -204,6 +239,12 @@ TEST_F(Editor, FollowsTheEngine)
     synth.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(plain, picture_of(*editor), {155, 276, 18, 9}));
+
+    const auto without_mpe = picture_of(*editor);
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
+        synth.channel_controller(0, controller, value);
+    editor->runIdleCycle();
+    EXPECT_FALSE(is_same(without_mpe, picture_of(*editor), {562, 12, 31, 12}));
 
     LFOStorage& lfo = patch.scene[0].lfo[0];
     synth.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg));

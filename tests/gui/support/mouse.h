@@ -47,17 +47,17 @@ public:
         press(x, y, buttons, keys);
         release(x, y);
     }
-    void double_click(float x, float y)
+    void double_click(float x, float y, int keys = 0)
     {
-        click(x, y);
-        press_soon_again(x, y);
+        click(x, y, juce::ModifierKeys::leftButtonModifier, keys);
+        press_soon_again(x, y, keys);
         if (target) target->mouseDoubleClick(event({x, y}, down));
         release(x, y);
     }
-    void press_soon_again(float x, float y)
+    void press_soon_again(float x, float y, int keys = 0)
     {
         clicks = 2;
-        press(x, y);
+        press(x, y, juce::ModifierKeys::leftButtonModifier, keys);
     }
     void turn_wheel(float x, float y, float distance, int keys = 0)
     {
