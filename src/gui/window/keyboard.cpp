@@ -7,7 +7,7 @@ namespace
 class Claim final : private juce::Timer, private juce::ComponentListener
 {
 public:
-    explicit Claim(juce::Component& component) : component(component), before(who_had_it())
+    explicit Claim(juce::Component& component) : component(component)
     {
         component.addComponentListener(this);
         component.grabKeyboardFocus();
@@ -16,18 +16,10 @@ public:
     ~Claim() override { component.removeComponentListener(this); }
 
 private:
-    // JUCE gives it back to that one, when the keyboard returns to the window.
-    const juce::Component* who_had_it() const
-    {
-        if (const auto* focused = juce::Component::getCurrentlyFocusedComponent()) return focused;
-        const auto* peer = component.getPeer();
-        return peer ? peer->getLastFocusedSubcomponent() : nullptr;
-    }
     void timerCallback() override;
     void componentBeingDeleted(juce::Component&) override;
 
     juce::Component& component;
-    const juce::Component* const before;
     int looks = 15;
 };
 
@@ -35,12 +27,13 @@ std::unique_ptr<Claim> claim;
 
 void Claim::timerCallback()
 {
-    const auto* const focused = juce::Component::getCurrentlyFocusedComponent();
-    const bool is_wanted =
-        !focused || focused == &component || focused == before; // else the user went elsewhere
-    if (auto* const peer = component.getPeer(); peer && is_wanted && component.isShowing()) {
-        component.grabKeyboardFocus();
-        if (!peer->isFocused()) peer->grabFocus(); // JUCE may not know yet that the host has taken it
+    if (auto* const peer = component.getPeer(); peer && component.isShowing()) {
+        // When the keyboard returns to the window, JUCE gives it to what had it when it left. Anything else
+        // is where the user went.
+        const auto* const focused = juce::Component::getCurrentlyFocusedComponent();
+        if (!focused || focused == peer->getLastFocusedSubcomponent()) component.grabKeyboardFocus();
+        if (component.hasKeyboardFocus(false) && !peer->isFocused())
+            peer->grabFocus(); // JUCE may not know yet that the host has taken it
     }
     if (--looks == 0) claim.reset();
 }
