@@ -157,6 +157,30 @@ TEST_F(HostWindows, KeepTheKeyboardForWhatOpensAtAClick)
     EXPECT_TRUE(has_it(field)) << "and not what had it before";
 }
 
+TEST_F(HostWindows, LetThePressThatOpensAMenuEndOnAChoice)
+{
+    HostWindow host(display, loop, make_flag());
+    ASSERT_TRUE(host.shows(red, 10, 10));
+    std::string chosen;
+    flag->on_click = [&] {
+        Menu menu;
+        for (const char* text : {"first", "second"}) menu.add(text, [&chosen, text] { chosen = text; });
+        show_menu(std::move(menu), *flag, {5, 5, 0, 0}); // with the first one under the mouse
+    };
+    const auto press_until = [&](int x, int y) {
+        click(host);
+        const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(350);
+        loop.run_until([&] { return std::chrono::steady_clock::now() > later; });
+        move(host, x, y);
+        button(host, x, y, false);
+    };
+    press_until(10, 10);
+    EXPECT_TRUE(is_menu_open()) << "after a click, however long";
+    close_menus();
+    press_until(30, 33);
+    EXPECT_EQ(chosen, "second");
+}
+
 TEST_F(HostWindows, GetTheKeyboardBackFromTheirOwnMenusOnly)
 {
     HostWindow other_host(display, loop, make_flag());

@@ -20,6 +20,32 @@ static juce::Component& window_content(juce::Component& inside)
     return *content;
 }
 
+// Follows the press that has opened the menu: it may go on into it and end on a choice.
+class MenuLayer::OpeningPress final : public juce::MouseListener
+{
+public:
+    explicit OpeningPress(MenuLayer& menu) : menu(menu)
+    {
+        juce::Desktop::getInstance().addGlobalMouseListener(this);
+    }
+    ~OpeningPress() override { juce::Desktop::getInstance().removeGlobalMouseListener(this); }
+
+private:
+    void mouseDrag(const juce::MouseEvent& event) override { menu.follow(event.getEventRelativeTo(&menu)); }
+    void mouseUp(const juce::MouseEvent& event) override
+    {
+        constexpr juce::uint32 longest_click = 300; // ms
+        const bool has_gone_on = event.getDistanceFromDragStart() > 4 &&
+                                 juce::Time::getMillisecondCounter() - opened_at > longest_click;
+        MenuLayer& layer = menu;
+        layer.opening_press.reset(); // and with it this object
+        if (has_gone_on) layer.mouseUp(event.getEventRelativeTo(&layer));
+    }
+
+    MenuLayer& menu;
+    const juce::uint32 opened_at = juce::Time::getMillisecondCounter();
+};
+
 void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area)
 {
     close();
@@ -40,8 +66,7 @@ void MenuLayer::close()
     if (closing && closing->focused_before) take_keyboard(*closing->focused_before);
 }
 
-MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area)
-    : menu(std::move(root))
+MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area) : menu(std::move(root))
 {
     // A component of another window doesn't get it back from here.
     if (auto* focused = getCurrentlyFocusedComponent(); window.isParentOf(focused)) focused_before = focused;
@@ -54,6 +79,8 @@ MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> ar
     panel.setBounds(panel.getBounds().constrainedWithin(getLocalBounds()));
     addAndMakeVisible(panel);
     window.addAndMakeVisible(this);
+    if (juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+        opening_press = std::make_unique<OpeningPress>(*this);
 }
 
 void MenuLayer::parentHierarchyChanged()

@@ -60,6 +60,8 @@ public:
     void parentHierarchyChanged() override;
 
 private:
+    class OpeningPress;
+
     MenuLayer(Menu, juce::Component& window, juce::Rectangle<int> area);
     void open_submenu(std::size_t level, int row); // closes what else was open above the level
     void choose(std::size_t level, int row);
@@ -72,4 +74,5 @@ private:
     std::vector<int> opened; // which row of each panel the next one belongs to
     juce::Component::SafePointer<juce::Component> focused_before;
     juce::Point<int> mouse;
+    std::unique_ptr<juce::MouseListener> opening_press;
 };
