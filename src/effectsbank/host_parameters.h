@@ -4,7 +4,6 @@
 
 #include "common/patch/records.h"
 
-#include <array>
 #include <atomic>
 
 // The switches of a control, as bits of one number that the host knows as "FX Temposync".

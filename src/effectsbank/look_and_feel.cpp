@@ -4,8 +4,6 @@
 #include "gui/skin/linked_images.h"
 #include "gui/window/fonts.h"
 
-#include <cmath>
-
 std::unique_ptr<juce::Drawable> linked_drawable(const char* name)
 {
     const auto image = linked_image(effects_bank_images, name);

@@ -2,8 +2,6 @@
 
 #include "common/patch/records.h"
 
-#include <array>
-#include <atomic>
 #include <span>
 #include <vector>
 

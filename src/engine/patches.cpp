@@ -9,8 +9,6 @@
 #include "engine/synthesizer.h"
 #include "platform/files.h"
 
-#include <algorithm>
-
 namespace
 {
 bool is_absolute(const std::string& category)
@@ -236,13 +234,6 @@ std::optional<std::filesystem::path> OvrinSynthesizer::own_patch_file() const
     if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
     const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
     return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
-}
-
-bool OvrinSynthesizer::patch_file_exists() const
-{
-    std::error_code ignored;
-    const auto file = own_patch_file();
-    return file && std::filesystem::exists(*file, ignored);
 }
 
 void OvrinSynthesizer::save_patch()

@@ -103,7 +103,6 @@ public:
     bool take_patch_change() override { return editor.values_replaced.exchange(false); }
     // Under its name and category in the user's folder. Asks before it replaces a file.
     void save_patch();
-    bool patch_file_exists() const; // save_patch would replace one
     void jog_category(bool next);
     void jog_patch(bool next, bool stay_in_category);
     void select_random_patch();

@@ -3,7 +3,6 @@
 #include "common/base/random.h"
 
 #include <cmath>
-#include <utility>
 
 // One step of coloured noise. colour: -1 dark, 0 white, 1 bright. draw() gives a uniform value in -1..1.
 template <class Draw>

@@ -6,7 +6,6 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 namespace

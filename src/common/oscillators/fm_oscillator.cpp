@@ -5,7 +5,6 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 
 namespace

@@ -4,9 +4,6 @@
 #include "common/dsp/phase.h"
 #include "common/dsp/rate_tables.h"
 
-#include <cmath>
-#include <initializer_list>
-
 namespace
 {
 constexpr float wave_level = 0.707f, pink_level = 1.7f;

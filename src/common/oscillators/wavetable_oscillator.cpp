@@ -7,7 +7,6 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 namespace

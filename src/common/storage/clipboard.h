@@ -32,6 +32,7 @@ public:
     void paste(int kind, int scene, int index); // nothing happens unless this kind was copied
 
 private:
+    // `absolute` isn't among it: the place that is pasted into keeps its own.
     struct ParameterCopy
     {
         explicit ParameterCopy(const Parameter&, int first_id);

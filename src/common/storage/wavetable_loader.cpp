@@ -6,7 +6,6 @@
 #include "common/wavetable/wavetable_file.h"
 #include "platform/files.h"
 
-#include <algorithm>
 #include <chrono>
 
 bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table, const Messages& messages)

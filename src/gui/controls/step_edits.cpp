@@ -1,6 +1,5 @@
 #include "gui/controls/step_edits.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 

@@ -26,7 +26,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iostream>
 
 using Ovrin::Skin::Connector;
 using Property = Ovrin::Skin::Component;

@@ -12,8 +12,6 @@
 #include "gui/editor/info_window.h"
 #include "gui/editor/menus/menus.h"
 
-#include <algorithm>
-
 // ---- Edits
 
 void OvrinGUIEditor::beginEdit(int parameter)

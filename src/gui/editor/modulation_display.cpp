@@ -9,7 +9,6 @@
 #include "gui/editor/info_window.h"
 #include "gui/editor/menus/menus.h"
 
-#include <algorithm>
 #include <cstring>
 
 void ControlPanel::addModulationSources()

@@ -2,8 +2,6 @@
 
 #include "gui/window/keyboard.h"
 
-#include <algorithm>
-
 static std::unique_ptr<MenuLayer> open_layer; // there is one menu at a time
 
 constexpr int overlap = 2; // of a submenu and the menu that it belongs to

@@ -1,7 +1,5 @@
 #include "common/effects/collection/registry.h"
 
-#include <cmath>
-
 using namespace collection;
 
 // A clipper whose level gives way when it is hit and slowly recovers. What it cuts off is remembered: a

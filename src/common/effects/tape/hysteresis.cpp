@@ -1,6 +1,5 @@
 #include "common/effects/tape/hysteresis.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace tarndsp

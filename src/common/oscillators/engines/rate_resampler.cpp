@@ -3,7 +3,6 @@
 #include "common/dsp/lanes.h"
 #include "common/oscillators/engines/building_blocks.h"
 
-#include <array>
 #include <cmath>
 #include <numbers>
 
