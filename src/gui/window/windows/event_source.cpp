@@ -32,8 +32,6 @@ std::unique_ptr<EventSource> EventSource::open(Steinberg::IPlugFrame*)
 void EventSource::begin() {}
 void EventSource::end() {}
 
-void outlive_parent_windows() {}
-
 bool give_key_to_host(juce::ComponentPeer&, const juce::KeyPress&)
 {
     return false;

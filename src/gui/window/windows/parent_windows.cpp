@@ -1,0 +1,3 @@
+#include "gui/window/event_source.h"
+
+void outlive_parent_windows() {} // Windows closes those inside with them
