@@ -127,8 +127,8 @@ void add_mono_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& play_
     SharedWord<int>& priority = editor.sceneStorage().mono_voice_priority;
     constexpr std::pair<int, const char*> priorities[] = {{1, "Last note priority"},
                                                           {2, "High note priority"},
-                                                          {0, "Low note priority"},
-                                                          {3, "Legacy note priority"}};
+                                                          {3, "Low note priority"},
+                                                          {0, "Legacy note priority"}};
     menu.add_separator();
     for (const auto& [choice, text] : priorities)
         menu.add(text, editor.later([&priority, choice = choice](OvrinGUIEditor& editor) {
