@@ -102,6 +102,7 @@ std::string text_of(const std::string& name, const FxStorage& effect)
                                                               : std::to_string(parameter.value.i));
         if (parameter.can_temposync() && parameter.temposync) add(key + "_temposync", "1");
         if (parameter.can_extend_range() && parameter.extend_range) add(key + "_extend_range", "1");
+        if (parameter.can_be_absolute() && parameter.absolute) add(key + "_absolute", "1");
         if (parameter.can_deactivate() && parameter.deactivated) add(key + "_deactivated", "1");
     }
     return text + "  />\n</single-fx>\n";

@@ -60,6 +60,14 @@ TEST_F(FxPresets, AreTextsWithEverythingOfASlot)
         EXPECT_NEAR(*EffectSetting::of(effect).controls[n].number, *before.controls[n].number, 1e-5) << n;
         EXPECT_EQ(effect.p[n].temposync, before.controls[n].temposync);
     }
+
+    setting = {.type = fxt_ring_modulator, .controls = {}};
+    setting.controls[2] = {.number = 0.5, .extend_range = true, .absolute = true}; // the detuning, in hertz
+    set(setting);
+    UserFxPresets::save("Beats", effect, *storage);
+    set(UserFxPresets::of_type(fxt_ring_modulator, *storage)[0].setting);
+    EXPECT_TRUE(effect.p[2].extend_range);
+    EXPECT_TRUE(effect.p[2].absolute);
     EXPECT_THAT(take_messages(), IsEmpty());
 }
 
