@@ -8,7 +8,7 @@
 
 namespace
 {
-using Setup = std::function<void(Player&, SceneStorage&)>;
+using Change = std::function<void(Player&, SceneStorage&)>;
 
 // The first tenth of a second of a note.
 std::vector<float> beginning(Player& player, int key = 60)
@@ -104,6 +104,84 @@ TEST(Connections, LinkedFiltersShareTheirResonance)
     const std::vector<float> resonant = render(0.f, 0.9f, false);
     EXPECT_LT(difference(resonant, render(0.9f, 0.f, true)), 1e-5f);
     EXPECT_GT(difference(resonant, render(0.9f, 0.f, false)), 0.1f * Player::level(resonant));
+}
+
+TEST(Connections, LevelsAreWhatTheControlsSay)
+{
+    // Of a held note, over that of the plain one
+    const auto gain = [](const Change& change, int velocity = 127) {
+        const auto level = [&](const Change& change, int velocity) {
+            Player player;
+            change(player, player.patch.scene[0]);
+            player.play(0.3f);
+            player.synth.play_note(0, 60, velocity, 0.f);
+            player.play(0.2f);
+            player.play(0.1f);
+            return player.level();
+        };
+        return level(change, velocity) / level([](Player&, SceneStorage&) {}, 127);
+    };
+    const auto low_pass = [](FilterStorage& filter, float cutoff) {
+        filter.type.value.i = 2;
+        filter.cutoff.value.f = cutoff;
+    };
+    const auto sensitive = [](Player&, SceneStorage& scene) { scene.vca_velsense.value.f = -18.f; };
+    EXPECT_NEAR(gain(sensitive), 1.f, 0.01f);
+    EXPECT_NEAR(gain(sensitive, 1), 0.126f, 0.005f);
+
+    // The balance chooses between two filters, of which the second lets nothing through.
+    for (const auto& [balance, expected] : {std::pair{-1.f, 1.f}, {1.f, 0.f}})
+        EXPECT_NEAR(gain([&, balance = balance](Player& player, SceneStorage& scene) {
+                        player.set(scene.fb_config, fc_dual1);
+                        low_pass(scene.filterunit[1], -60.f);
+                        scene.f_balance.value.f = balance;
+                    }),
+                    expected, 0.02f)
+            << balance;
+
+    // Each filter follows the envelope as far as it says itself.
+    for (const float depth : {0.f, 96.f})
+        EXPECT_EQ(gain([&](Player&, SceneStorage& scene) {
+                      low_pass(scene.filterunit[1], -60.f);
+                      scene.filterunit[1].envmod.value.f = depth;
+                      scene.adsr[1].sustain.value.f = 1.f;
+                      scene.f_balance.value.f = 0.f;
+                  }) > 0.5f,
+                  depth > 0.f);
+}
+
+TEST(Connections, TheDriveReachesFurtherWhenExtended)
+{
+    const auto render = [](float drive, bool is_extended) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        player.set(scene.wsunit.type, 1);
+        scene.wsunit.drive.extend_range = is_extended;
+        scene.wsunit.drive.value.f = drive;
+        player.play(0.3f);
+        return beginning(player);
+    };
+    const std::vector<float> driven = render(12.f, false);
+    EXPECT_LT(difference(render(6.f, true), driven), 1e-5f);
+    EXPECT_GT(difference(render(6.f, false), driven), 0.01f);
+}
+
+TEST(Connections, WideFeedbackComesBackOnItsOwnSide)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.set(scene.fb_config, fc_wide);
+    scene.feedback.value.f = 0.7f;
+    player.play(0.3f);
+    beginning(player);
+    float sides[2] = {};
+    for (int block = 0; block < 100; ++block) {
+        player.synth.process();
+        for (int side = 0; side < 2; ++side)
+            for (const float x : player.synth.output[side]) sides[side] += x * x;
+    }
+    EXPECT_GT(sides[0], 0.01f);
+    EXPECT_NEAR(sides[1] / sides[0], 1.f, 1e-3f);
 }
 
 // The memory of a comb is that of a note before.

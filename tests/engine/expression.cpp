@@ -29,6 +29,13 @@ TEST(Expression, SourcesSayWhatIsPlayed)
             player.synth.play_note(0, key, 100, 0.f);
         };
     };
+    const auto controller = [](int number) {
+        return [=](Player& player, SceneStorage&) {
+            player.synth.play_note(0, 60, 100, 0.f);
+            player.synth.channel_controller(0, number, 127);
+            player.play(0.3f); // it arrives smoothly
+        };
+    };
     const auto lfo = [](float seconds_after_the_key) {
         return [=](Player& player, SceneStorage& scene) {
             player.set(scene.lfo[n_lfos_voice].shape, ls_envelope);
@@ -64,6 +71,17 @@ TEST(Expression, SourcesSayWhatIsPlayed)
              player.synth.poly_aftertouch(0, 60, 127);
          },
          60, 1.f},
+        {"pressure of the channel", ms_aftertouch,
+         [](Player& player, SceneStorage&) {
+             player.synth.play_note(0, 60, 100, 0.f);
+             player.synth.channel_aftertouch(0, 127);
+             player.play(0.3f);
+         },
+         60, 1.f},
+        {"modulation wheel", ms_modwheel, controller(1), 60, 1.f},
+        {"breath", ms_breath, controller(2), 60, 1.f},
+        {"expression pedal", ms_expression, controller(11), 60, 1.f},
+        {"sustain pedal", ms_sustain, controller(64), 60, 1.f},
         {"lowest key", ms_lowest_key, keys(48, 72), 72, -1.f},
         {"highest key", ms_highest_key, keys(72, 48), 48, 1.f},
         {"latest key", ms_latest_key, keys(72, 48), 48, -1.f},
@@ -166,6 +184,108 @@ TEST(Expression, GlidesGoOnFromWhereTheyAre)
     player.synth.update_tempo();
     player.play(2.f);
     EXPECT_NEAR(play(60), 60.f, 0.2f);
+}
+
+TEST(Expression, GlidesTakeTheWayThatIsChosen)
+{
+    // Two octaves up in a second: where a note is after half of it.
+    const auto half_way = [](void (*choose)(Parameter&)) {
+        Player player;
+        Parameter& portamento = player.patch.scene[0].portamento;
+        portamento.value.f = 0.f;
+        choose(portamento);
+        player.synth.play_note(0, 48, 100, 0.f);
+        player.play(0.02f);
+        player.synth.release_note(0, 48, 0);
+        player.play(0.1f);
+        player.synth.play_note(0, 72, 100, 0.f);
+        player.play(0.49f);
+        player.play(0.02f);
+        return Player::key(player.heard);
+    };
+    EXPECT_NEAR(half_way([](Parameter&) {}), 60.f, 0.7f);
+    EXPECT_GT(half_way([](Parameter& p) { p.porta_curve = -1; }), 63.f);
+    EXPECT_LT(half_way([](Parameter& p) { p.porta_curve = 1; }), 57.f);
+    EXPECT_NEAR(half_way([](Parameter& p) { p.porta_const_rate = true; }), 54.f, 0.5f)
+        << "a second an octave";
+    const float step = half_way([](Parameter& p) {
+        p.porta_gliss = p.porta_const_rate = true;
+        p.value.f = 1.1f; // a little more than two seconds an octave
+    });
+    EXPECT_NEAR(step, 51.f, 0.01f);
+}
+
+TEST(Expression, GlidesStrikeTheNotesOnTheirWay)
+{
+    for (const bool strikes : {false, true}) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        scene.adsr[0].sustain.value.f = 0.f;
+        scene.adsr[0].decay.value.f = -6.f; // 16 ms
+        scene.portamento.value.f = 0.f;
+        scene.portamento.porta_retrigger = strikes;
+        player.synth.play_note(0, 48, 100, 0.f);
+        player.play(0.1f);
+        player.synth.play_note(0, 72, 100, 0.f);
+        player.play(0.2f);
+        player.play(0.5f);
+        EXPECT_EQ(player.level() > 1e-3f, strikes);
+    }
+}
+
+TEST(Expression, RandomValuesStayWithTheirNote)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.synth.modulation.set_modulation_depth01(scene.pitch.id, ms_random_bipolar, 1.f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    const float key = player.key_now();
+    for (const int other : {62, 64, 65}) {
+        player.synth.play_note(0, other, 100, 0.f);
+        player.play(0.01f);
+        player.synth.release_note(0, other, 0);
+        EXPECT_NEAR(player.key_now(), key, 0.01f);
+    }
+}
+
+TEST(Expression, ThePedalOfAMonophonicSceneHoldsOrGivesBack)
+{
+    for (const int mode : {0, 1}) {
+        Player player;
+        player.set(player.patch.scene[0].polymode, pm_mono);
+        player.synth.storage.mono_pedal_mode = mode;
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.play(0.02f);
+        player.synth.play_note(0, 64, 100, 0.f);
+        player.synth.channel_controller(0, 64, 127);
+        player.synth.release_note(0, 64, 0);
+        EXPECT_NEAR(player.key_now(), mode ? 60.f : 64.f, 0.01f);
+    }
+
+    // What it holds has its priority.
+    Player player;
+    player.set(player.patch.scene[0].polymode, pm_mono);
+    player.patch.scene[0].mono_voice_priority = 2; // high
+    player.synth.play_note(0, 72, 100, 0.f);
+    player.synth.channel_controller(0, 64, 127);
+    player.synth.release_note(0, 72, 0);
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
+}
+
+TEST(Expression, OscillatorsFollowTheKeysAsTheyAreSet)
+{
+    Player player;
+    OscillatorStorage& osc = player.patch.scene[0].osc[0];
+    player.set(osc.keytrack, 0);
+    player.synth.play_note(0, 48, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.set(osc.keytrack, 1);
+    EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
+    osc.pitch.absolute = true;
+    osc.pitch.value.f = 2.f; // 20 Hz
+    const float hertz = 440.f * std::exp2((48.f - 69.f) / 12.f) + 20.f;
+    EXPECT_NEAR(player.key_now(), 69.f + 12.f * std::log2(hertz / 440.f), 0.01f);
 }
 
 TEST(Expression, RoomIsMadeByNotesThatFadeAlready)

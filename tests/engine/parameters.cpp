@@ -249,6 +249,23 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
     EXPECT_EQ(player.synth.get_parameter01(player.patch.volume.id), 1.f);
 }
 
+// Editors read names and types while notes play.
+TEST(ParameterThreads, WhoeverLooksSeesOnePatch)
+{
+    Player player;
+    const OscillatorStorage& osc = player.patch.scene[0].osc[0];
+    std::unique_lock looking(player.synth.storage.patch_mutex);
+    std::thread audio([&] {
+        player.patch.scene[0].osc[0].request_type(ot_string);
+        player.play(0.01f);
+    });
+    audio.join();
+    EXPECT_EQ(osc.type.value.i, ot_sine);
+    looking.unlock();
+    player.play(0.01f);
+    EXPECT_EQ(osc.type.value.i, ot_string);
+}
+
 TEST(ParameterThreads, ANewEffectHasItsNamesWhenItIsAnnounced)
 {
     Player player;

@@ -70,6 +70,7 @@ TEST(PatchThreads, LoadWhileNotesSound)
     EXPECT_EQ(player.synth.current_patch(), index_of(player, "Low"));
 
     // Keys that go down meanwhile play the new patch, if they are still down.
+    player.synth.request_patch(index_of(player, "Low")); // no, ...
     player.synth.request_patch(index_of(player, "High"));
     player.play(0.005f);
     player.synth.play_note(0, 62, 100, 0.f);

@@ -95,6 +95,21 @@ TEST(Lfo, FreerunStartsWhereTheSongIs)
         }
 }
 
+TEST(Lfo, StartsAnywhereWhenAsked)
+{
+    LfoRig rig(ls_saw, 0.01f);
+    rig.set(&Lfo::trigmode, 2.f);
+    float lowest = 1.f, highest = -1.f;
+    for (int attack = 0; attack < 100; ++attack) {
+        rig.lfo.attack();
+        const float value = rig.run(1);
+        lowest = std::min(lowest, value);
+        highest = std::max(highest, value);
+    }
+    EXPECT_LT(lowest, -0.8f);
+    EXPECT_GT(highest, 0.8f);
+}
+
 TEST(Lfo, StandsStillWhereItsPhaseIs)
 {
     for (const float mode : {0.f, 1.f}) {

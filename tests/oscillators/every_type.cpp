@@ -253,7 +253,8 @@ TEST(EveryOscillator, DoesNotClickWhenASettingJumps)
 
 TEST(EveryOscillator, BecomesWideWithoutAClick)
 {
-    const Sound sounds[] = {{"sine", ot_sine, {{4, 0.f}}}, {"string", ot_string, {{0, 2}}}};
+    const Sound sounds[] = {
+        {"sine", ot_sine, {{4, 0.f}}}, {"string", ot_string, {{0, 2}}}, {"wavetable", ot_wavetable}};
     for (const Sound& sound : sounds) {
         OscillatorPlayer player(sound);
         player.storage.get_patch().character.value.i = 0; // warm

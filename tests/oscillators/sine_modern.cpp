@@ -1,4 +1,5 @@
 #include "../support/oscillator_player.h"
+#include "common/oscillators/modern_oscillator.h"
 
 #include <gtest/gtest.h>
 
@@ -28,6 +29,13 @@ enum Both
     unison_detune = 5,
     unison_voices
 };
+
+float peak_difference(const std::vector<float>& a, const std::vector<float>& b)
+{
+    float largest = 0.f;
+    for (std::size_t i = 0; i < a.size(); ++i) largest = std::max(largest, std::abs(a[i] - b[i]));
+    return largest;
+}
 
 // Every sample turns its predecessor's value into phase: by itself, or squared for negative amounts.
 TEST(SineOscillator, FeedsBack)
@@ -204,6 +212,22 @@ TEST(SineOscillator, GetsBrighterWithThePatchUnlessThatIsOld)
     };
     EXPECT_NEAR(treble(false), std::sqrt(0.5), 0.01);
     EXPECT_GT(treble(true), 0.8);
+}
+
+TEST(ModernOscillator, TheSubOscillatorMayIgnoreSync)
+{
+    const auto render = [](float semitones, int mode) {
+        OscillatorPlayer player(ot_modern);
+        player.set(saw, 0.f);
+        player.set(third_wave, 1.f);
+        player.set(sync, semitones);
+        player.slot.p[third_wave].deform_type = ModernOscillator::sub_oscillator | mode;
+        player.play(60.f, 20);
+        return player.left;
+    };
+    const std::vector<float> plain = render(0.f, 0);
+    EXPECT_GT(peak_difference(render(7.f, 0), plain), 0.1f);
+    EXPECT_LT(peak_difference(render(7.f, ModernOscillator::sub_ignores_sync), plain), 1e-4f);
 }
 
 TEST(ModernOscillator, ThirdWaveIsNamedAfterItsMode)

@@ -29,11 +29,12 @@ TEST(StepOscillators, AreModulatedInFrequency)
 }
 
 // Voices that are detuned in hertz keep their distance from C3 to C6.
-TEST(StepOscillators, DetuneInHertz)
+TEST(UnisonVoices, AreDetunedInHertz)
 {
     const Sound sounds[] = {{"classic", ot_classic},
                             {"wavetable", ot_wavetable},
-                            {"noise that swings", ot_sample_hold, {{0, 1.f}}}};
+                            {"noise that swings", ot_sample_hold, {{0, 1.f}}},
+                            {"open window", ot_window, {{2, 8}}}};
     for (const Sound& sound : sounds)
         for (const float note : {48.f, 84.f}) {
             OscillatorPlayer player(sound);
