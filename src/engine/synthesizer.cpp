@@ -117,7 +117,10 @@ void OvrinSynthesizer::set_samplerate(float rate)
 void OvrinSynthesizer::set_processing(bool active)
 {
     audio_processing_active = active;
-    if (active) return late_messages.drop_notes(); // whose keys may never go up
+    if (active) {
+        late_messages.drop_notes(); // whose keys may never go up
+        return cut_fade.begin_anew();
+    }
     const Exclusive exclusive(*this);
     finish_playing();
     effects.apply_requests();                     // no control step does it now
@@ -169,5 +172,5 @@ void OvrinSynthesizer::stop_all_sound()
     halfband_input.reset();
     effects.reset_all();
     parameter_glides.forget();
-    audio_processing_active ? cut_fade.cut() : cut_fade.begin_anew();
+    cut_fade.cut();
 }
