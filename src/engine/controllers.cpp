@@ -4,26 +4,6 @@
 
 namespace
 {
-enum Controller
-{
-    bank_msb = 0,
-    modwheel = 1,
-    breath = 2,
-    data_msb = 6,
-    pan = 10,
-    expression = 11,
-    bank_lsb = 32,
-    data_lsb = 38,
-    sustain = 64,
-    timbre = 74,
-    nrpn_lsb = 98,
-    nrpn_msb = 99,
-    rpn_lsb = 100,
-    rpn_msb = 101,
-    all_sound_off = 120,
-    all_notes_off_controller = 123
-};
-
 // Learned controllers: 0 to 127, or the number of a parameter with one of these.
 constexpr int nrpn_id = 0x10000;
 constexpr int rpn_id = 0x20000;
@@ -44,6 +24,7 @@ void OvrinSynthesizer::move_source(int source, float target)
 
 void OvrinSynthesizer::move_controller(int channel, int controller, int value)
 {
+    using namespace midi_controller;
     MidiChannelState& state = channel_state[channel];
     const bool mpe = storage.mpe_enabled;
     const float x = float(value) * (1.f / 127.f);
@@ -51,7 +32,7 @@ void OvrinSynthesizer::move_controller(int channel, int controller, int value)
     case bank_msb:
     case bank_lsb:
     case all_sound_off:
-    case all_notes_off_controller:
+    case midi_controller::all_notes_off:
         return;
     case modwheel:
         move_source(ms_modwheel, x);

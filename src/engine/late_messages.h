@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/midi_state.h"
+
 #include <algorithm>
 #include <array>
 #include <bitset>
@@ -78,8 +80,10 @@ private:
     // Numbers and data of registered parameters mean something only in their order.
     static bool is_part_of_a_sequence(const HostMessage& message)
     {
-        return message.kind == HostMessage::controller && (message.number == 6 || message.number == 38 ||
-                                                           (message.number >= 98 && message.number <= 101));
+        using namespace midi_controller;
+        return message.kind == HostMessage::controller &&
+               (message.number == data_msb || message.number == data_lsb ||
+                (message.number >= nrpn_lsb && message.number <= rpn_msb));
     }
 
     template <class Condition> void drop(const Condition& condition)

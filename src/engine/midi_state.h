@@ -2,6 +2,30 @@
 
 #include <array>
 
+// Those that have a meaning of their own.
+namespace midi_controller
+{
+enum
+{
+    bank_msb = 0,
+    modwheel = 1,
+    breath = 2,
+    data_msb = 6,
+    pan = 10,
+    expression = 11,
+    bank_lsb = 32,
+    data_lsb = 38,
+    sustain = 64,
+    timbre = 74,
+    nrpn_lsb = 98,
+    nrpn_msb = 99,
+    rpn_lsb = 100,
+    rpn_msb = 101,
+    all_sound_off = 120,
+    all_notes_off = 123
+};
+}
+
 // What the sixteen MIDI channels say beside their notes. Audio thread only.
 struct MidiChannelState
 {
