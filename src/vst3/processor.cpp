@@ -129,7 +129,7 @@ static float* const* stereoBuffers(const AudioBusBuffers* buses, int32 count)
 void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 {
     const ProcessContext* context = data.processContext;
-    const double block_in_quarters =
+    const double blockInQuarters =
         context && context->sampleRate > 0.
             ? synthesizer->time_data.tempo * BLOCK_SIZE / (context->sampleRate * 60.)
             : 0.;
@@ -137,7 +137,7 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 
     for (int32 i = 0; i < data.numSamples;) {
         if (blockPosition == 0) {
-            synthesizer->time_data.song_position += block_in_quarters;
+            synthesizer->time_data.song_position += blockInQuarters;
             events.handOver(i);
             synthesizer->process();
         }
@@ -153,11 +153,11 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 // hosts may pass the same memory for both.
 void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count)
 {
-    if (float* const* side_chain = stereoBuffers(data.inputs, data.numInputs))
+    if (float* const* sideChain = stereoBuffers(data.inputs, data.numInputs))
         for (int channel = 0; channel < 2; ++channel)
-            std::copy_n(side_chain[channel] + start, count, synthesizer->input[channel] + blockPosition);
+            std::copy_n(sideChain[channel] + start, count, synthesizer->input[channel] + blockPosition);
 
-    const bool scenes_are_heard = data.numOutputs == 3 && synthesizer->extra_outputs_active();
+    const bool scenesAreHeard = data.numOutputs == 3 && synthesizer->extra_outputs_active();
     for (int32 bus = 0; bus < data.numOutputs; ++bus) {
         const AudioBusBuffers& buffers = data.outputs[bus];
         if (!buffers.channelBuffers32) continue;
@@ -166,7 +166,7 @@ void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count
             if (!out) continue;
             const float* block = nullptr;
             if (channel < 2 && bus == 0) block = synthesizer->output[channel];
-            if (channel < 2 && bus > 0 && scenes_are_heard) block = synthesizer->sceneout[bus - 1][channel];
+            if (channel < 2 && bus > 0 && scenesAreHeard) block = synthesizer->sceneout[bus - 1][channel];
             if (block)
                 std::copy_n(block + blockPosition, count, out + start);
             else

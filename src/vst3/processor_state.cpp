@@ -42,13 +42,13 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
         return kResultOk; // not ours: nothing changes
     synthesizer->load_state(std::move(state));
     rememberedZoom = -1.f; // the project has its own
-    announceNewNames(); // but no kParamValuesChanged from here: Ardour would wait for its own lock
+    announceNewNames();    // but no kParamValuesChanged from here: Ardour would wait for its own lock
     return kResultOk;
 }
 
 IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString name)
 {
-    const bool is_editor = name && std::strcmp(name, ViewType::kEditor) == 0;
-    return is_editor && makeView && synthesizer ? makeView(*this) : nullptr;
+    const bool isEditor = name && std::strcmp(name, ViewType::kEditor) == 0;
+    return isEditor && makeView && synthesizer ? makeView(*this) : nullptr;
 }
 }
