@@ -6,6 +6,7 @@
 #include "engine/voice.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -217,28 +218,23 @@ const ScenePlayer::Key* ScenePlayer::find_fallback(int released_channel) const
 void ScenePlayer::steal_voices()
 {
     const int limit = storage.get_patch().polylimit.value.i;
-
-    for (int surplus = count_active_voices() - limit + 1; surplus > 0; --surplus) {
-        OvrinVoice* oldest_released = nullptr;
-        OvrinVoice* oldest_gated = nullptr;
-        int release_age = 0, age = 0;
-        for (OvrinVoice* voice : voices) {
-            if (voice->is_gated()) {
-                if (voice->age() > age) {
-                    age = voice->age();
-                    oldest_gated = voice;
-                }
-            }
-            else if (!voice->is_fast_released() && voice->release_age() > release_age) {
-                release_age = voice->release_age();
-                oldest_released = voice;
-            }
-        }
-        if (OvrinVoice* voice = oldest_released ? oldest_released : oldest_gated) voice->fast_release();
-    }
+    for (int surplus = count_active_voices() - limit + 1; surplus > 0; --surplus)
+        if (OvrinVoice* voice = find_dispensable_voice()) voice->fast_release();
 
     int overflow = int(voices.size()) - limit - fading;
     free_if([&](const OvrinVoice& voice) { return voice.is_fast_released() && overflow-- > 0; });
+}
+
+// The one that was released the longest ago, or else the oldest. None, if all have just begun.
+OvrinVoice* ScenePlayer::find_dispensable_voice() const
+{
+    const auto rank = [](const OvrinVoice* voice) {
+        if (voice->is_gated()) return std::pair(false, voice->age());
+        const int age = voice->is_fast_released() ? 0 : voice->release_age();
+        return std::pair(age > 0, age);
+    };
+    const auto first = std::ranges::max_element(voices, {}, rank);
+    return first == voices.end() || rank(*first).second == 0 ? nullptr : *first;
 }
 
 int ScenePlayer::count_active_voices() const

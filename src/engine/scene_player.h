@@ -53,6 +53,7 @@ private:
     void start_voice(const Key&, bool glides);
     void slide_to(const Key&, OvrinVoice&);
     void steal_voices();
+    OvrinVoice* find_dispensable_voice() const;
     bool loses_priority(const Key&) const;
     const Key* find_fallback(int released_channel) const;
     std::vector<Key>::iterator find_key(int channel, int number);
