@@ -7,7 +7,8 @@
 
 using namespace Ovrin::Skin;
 
-TEST(Layout, HasAPlaceForEveryParameter)
+// Skins say by these names where a control stands, and how it looks.
+TEST(Layout, NamesThatSkinsUseStay)
 {
     std::vector<std::string> ids = {"global.fx1_return",
                                     "global.fx2_return",

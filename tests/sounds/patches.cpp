@@ -15,7 +15,10 @@ namespace
 {
 using Notes = std::vector<Listener::Note>;
 
-struct Patches : testing::Test
+// Each of the tests takes every eighth patch, so that they share the work.
+constexpr int shares = 8;
+
+struct Patches : testing::TestWithParam<int>
 {
     Listener listener{FACTORY_DATA};
     OvrinPatch& patch = listener.synth->storage.get_patch();
@@ -24,13 +27,14 @@ struct Patches : testing::Test
     {
         const auto list = listener.synth->storage.patch_list();
         EXPECT_GE(list->entries.size(), 48u);
-        for (std::size_t i = 0; i < list->entries.size(); ++i) {
-            listener.choose(int(i));
+        for (int i = GetParam(); i < int(list->entries.size()); i += shares) {
+            listener.choose(i);
             SCOPED_TRACE(patch.category + ": " + patch.name);
-            judge(int(i));
+            judge(i);
         }
     }
 };
+INSTANTIATE_TEST_SUITE_P(Factory, Patches, testing::Range(0, shares));
 
 // std::clock goes on while others have the processor, on Windows.
 double processor_seconds()
@@ -64,10 +68,12 @@ double cents_off(const Stereo& heard, int key, double from, double to)
 }
 }
 
-TEST_F(Patches, AreReadyToPlay)
+TEST_P(Patches, AreReadyToPlay)
 {
     const Notes loudest = {{36, 127}, {52, 127}, {55, 127}, {60, 127}, {64, 127}};
-    std::printf("%-20s %s\n", "", "loudness from low to high keys  soft  chord  loudest peak  rings  core");
+    if (GetParam() == 0)
+        std::printf("%-20s %s\n", "",
+                    "loudness from low to high keys  soft  chord  loudest peak  rings  core");
 
     each([&](int index) {
         const std::string category = patch.category, name = patch.name;
@@ -134,7 +140,7 @@ TEST_F(Patches, AreReadyToPlay)
     });
 }
 
-TEST_F(Patches, KeepWhatTheirMacrosPromise)
+TEST_P(Patches, KeepWhatTheirMacrosPromise)
 {
     const auto play = [&](int index, int macro) {
         listener.choose(index);
