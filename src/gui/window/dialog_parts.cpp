@@ -66,6 +66,13 @@ void DialogTextField::mouseDown(const juce::MouseEvent& event)
         take_keyboard(*this);
 }
 
+// Only one field shows what is selected; its own menu still needs it.
+void DialogTextField::focusLost(FocusChangeType cause)
+{
+    TextEditor::focusLost(cause);
+    if (!is_menu_open()) setHighlightedRegion({});
+}
+
 void DialogTextField::show_clipboard_menu(juce::Point<int> at)
 {
     Menu menu;

@@ -37,5 +37,6 @@ public:
 
 private:
     void mouseDown(const juce::MouseEvent&) override;
+    void focusLost(FocusChangeType) override;
     void show_clipboard_menu(juce::Point<int>);
 };
