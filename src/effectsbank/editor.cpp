@@ -97,6 +97,12 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& 
     startTimerHz(30);
 }
 
+OvrinfxAudioProcessorEditor::~OvrinfxAudioProcessorEditor()
+{
+    setLookAndFeel(nullptr);
+    forget_mouse_buttons();
+}
+
 void OvrinfxAudioProcessorEditor::addSlot(int place)
 {
     constexpr int slots_in_a_column = n_fx_params / 2;

@@ -9,7 +9,7 @@ class OvrinfxAudioProcessorEditor final : public juce::AudioProcessorEditor, pri
 {
 public:
     explicit OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor&);
-    ~OvrinfxAudioProcessorEditor() override { setLookAndFeel(nullptr); }
+    ~OvrinfxAudioProcessorEditor() override;
 
     void refreshAllSlots(); // and buttons and footer
 

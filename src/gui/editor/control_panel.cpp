@@ -315,7 +315,7 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
         if (!editor.editsDepthOf(id)) editor.beginEdit(id);
     };
     control.onEndEdit = [&editor = editor, &control] { editor.controlReleased(control); };
-    control.onChange = [&editor = editor, &control, &parameter, slider, id] {
+    control.onChange = [this, &control, &parameter, slider, id] {
         if (slider && editor.editsDepthOf(id))
             editor.moveDepth(*slider);
         else
@@ -341,8 +341,9 @@ float ControlPanel::shownValue(const Parameter& parameter)
     return parameter.get_value_normalized();
 }
 
-float ControlPanel::valueOf(const Parameter& parameter, const ValueControl& control)
+float ControlPanel::valueOf(const Parameter& parameter, const ValueControl& control) const
 {
+    const std::lock_guard looking(editor.synth.storage.patch_mutex);
     if (parameter.control_type == ct_scene_mode)
         return parameter.value_to_normalized(
             float(place_of_scene_mode(cell_of_value(control.getValue(), 4))));

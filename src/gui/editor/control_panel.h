@@ -50,7 +50,7 @@ public:
     // A parameter's value as its control counts it, and back. Only where the scenes share the keys, they
     // differ.
     static float shownValue(const Parameter&);
-    static float valueOf(const Parameter&, const ValueControl&);
+    float valueOf(const Parameter&, const ValueControl&) const;
 
     void paint(juce::Graphics&) override;
     void mouseDown(const juce::MouseEvent&) override; // on the background

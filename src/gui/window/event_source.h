@@ -25,5 +25,11 @@ public:
 // To be called before a window opens: hosts may destroy its parent before it.
 void outlive_parent_windows();
 
+// To be called when one closes: its buttons may be held. Else the next window would miss its first click.
+inline void forget_mouse_buttons()
+{
+    juce::ModifierKeys::currentModifiers = juce::ModifierKeys::currentModifiers.withoutMouseButtons();
+}
+
 // A key that the editor has no use for. False where JUCE does it by itself.
 bool give_key_to_host(juce::ComponentPeer&, const juce::KeyPress&);

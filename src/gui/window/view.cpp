@@ -63,8 +63,7 @@ public:
     ~Window() override
     {
         getPeer()->removeScaleFactorListener(this);
-        // Else the next window would miss its first click, if this one closes with a button held.
-        juce::ModifierKeys::currentModifiers = juce::ModifierKeys::currentModifiers.withoutMouseButtons();
+        forget_mouse_buttons();
         --open_windows;
     }
 
