@@ -123,7 +123,7 @@ TEST_P(AnyHost, ReadsAndSetsEveryParameter)
             ASSERT_EQ(controller.getParamStringByValue(id, value, text), kResultOk) << id;
             if (controller.getParamValueByString(id, text, read) != kResultOk) continue;
             controller.getParamStringByValue(id, read, again);
-            EXPECT_EQ(std::u16string(text), std::u16string(again)) << id;
+            EXPECT_EQ(std::basic_string(text), std::basic_string(again)) << id;
         }
         const double before = controller.getParamNormalized(id);
         for (const double value : {-3., 7., std::numeric_limits<double>::infinity(), before}) {
