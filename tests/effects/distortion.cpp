@@ -114,3 +114,24 @@ TEST(DigitalWaveshapers, MakeNothingOfSilence)
         EXPECT_LT(std::abs(sum / 800.), 0.03) << e.type;
     }
 }
+
+TEST(Distortion, HasItsSecondEqualiserBehindTheCurve)
+{
+    enum
+    {
+        post_gain = 6,
+        post_frequency
+    };
+    const auto level = [](float gain) {
+        return rms(play_sine({{post_gain, gain}, {post_frequency, 0.f}, {drive, 0.f}}, 440., 0.01, false));
+    };
+    EXPECT_NEAR(decibels(level(12.f) / level(0.f)), 12., 0.5);
+}
+
+// Its steps lie beside 0.
+TEST(Distortion, LeavesNoOffsetWhenDigital)
+{
+    EffectPlayer player(fxt_distortion, {{drive, 6.f}, {model, 4.f}});
+    player.play(3000, [](int, std::size_t) { return 0.3; });
+    EXPECT_LT(std::abs(player.left.back()), 0.01f);
+}

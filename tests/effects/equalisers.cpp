@@ -116,3 +116,20 @@ TEST(Conditioner, PlacesTheSoundBetweenTheSides)
         EXPECT_NEAR(player.right.back(), c.right, 1e-4) << c.width << " " << c.balance;
     }
 }
+
+TEST(Conditioner, SwitchesBassAndTrebleApart)
+{
+    enum
+    {
+        bass,
+        treble
+    };
+    for (const auto& [hertz, own, other] : {std::tuple{77.78, bass, treble}, {11840., treble, bass}})
+        for (const int off : {own, other}) {
+            EffectPlayer player(fxt_conditioner, {{bass, 6.f}, {treble, 6.f}});
+            const double both = gain_at(player, hertz);
+            player.slot.p[off].deactivated = true;
+            player.play(600, [](int, std::size_t) { return 0.; });
+            EXPECT_NEAR(gain_at(player, hertz) - both, off == own ? -6. : 0., 0.3) << hertz;
+        }
+}

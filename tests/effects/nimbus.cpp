@@ -310,3 +310,36 @@ TEST(Nimbus, StandsWildAutomation)
     player.play_silence(second);
     EXPECT_LT(peak(player.left), 1e-3f);
 }
+
+TEST(Nimbus, GrainsComeFromTheirPositionAndSpread)
+{
+    const auto play_burst = [](float position_knob, float spread_knob) {
+        Nimbus player({{size, 0.f}, {density, 0.8f}, {position, position_knob}, {spread, spread_knob}});
+        player.play(second, sine(440.));
+        player.play_silence(2 * second);
+        player.play(150, sine(440.)); // a tenth of a second
+        player.play_silence(second);
+        return std::pair(player.left, player.right);
+    };
+    const auto loudest_at = [](const std::vector<float>& sound) { // in seconds
+        std::size_t best = 0;
+        double highest = 0.;
+        for (std::size_t i = 0; i + 4800 < sound.size(); i += 480) {
+            const double level = rms({sound.begin() + long(i), sound.begin() + long(i) + 4800});
+            if (level > highest) highest = level, best = i;
+        }
+        return double(best) / 48000.;
+    };
+    EXPECT_LT(loudest_at(play_burst(0.f, 0.f).first), 0.15);
+    EXPECT_NEAR(loudest_at(play_burst(0.6f, 0.f).first), 0.55, 0.15);
+
+    const auto [near_left, near_right] = play_burst(0.3f, 0.f);
+    const auto [wide_left, wide_right] = play_burst(0.3f, 1.f);
+    const auto apart = [](std::vector<float> left, const std::vector<float>& right) {
+        const double level = rms(left);
+        for (std::size_t i = 0; i < left.size(); ++i) left[i] -= right[i];
+        return rms(left) / level;
+    };
+    EXPECT_LT(apart(near_left, near_right), 0.01);
+    EXPECT_GT(apart(wide_left, wide_right), 0.1);
+}

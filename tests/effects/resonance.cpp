@@ -72,6 +72,16 @@ TEST(Resonator, CanTakeTheMiddleBandFromTheOthers)
     for (std::size_t i = 0; i < added.left.size(); ++i) ASSERT_NEAR(added.left[i], -taken.left[i], 1e-5);
 }
 
+// Below 0, the mix takes the resonances away from the input.
+TEST(Resonator, IsMixedInOrTakenAway)
+{
+    EffectPlayer added = one_band(1, bandpass), taken = one_band(1, bandpass);
+    taken.set(11, -1.f);
+    for (EffectPlayer* player : {&added, &taken}) player->play(300, sine(700.));
+    for (std::size_t i = 4800; i < added.left.size(); ++i)
+        ASSERT_NEAR(added.left[i] + taken.left[i], 2. * sine(700.)(0, i), 1e-5) << i;
+}
+
 // One comb at a time, plucked with a click.
 TEST(Combulator, RingsAtTheCombsPitches)
 {

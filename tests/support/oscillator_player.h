@@ -140,6 +140,7 @@ inline Partial partial(const std::vector<float>& signal, double frequency,
 }
 
 // The frequency of the partial near a guess, from how its phase moves between two halves.
+// Of the partial near the guess. 0: there is none.
 inline double measure_frequency(const std::vector<float>& signal, double guess,
                                 double rate = OscillatorPlayer::rate)
 {
@@ -151,7 +152,10 @@ inline double measure_frequency(const std::vector<float>& signal, double guess,
         const double turn = partial(second, guess, rate).phase - partial(first, guess, rate).phase;
         guess += std::remainder(turn - cycle * guess * seconds, cycle) / (cycle * seconds);
     }
-    return guess;
+    double power = 0.;
+    for (const float x : signal) power += double(x) * x;
+    const double level = std::sqrt(power / double(signal.size()));
+    return partial(signal, guess, rate).amplitude > 3e-4 * level ? guess : 0.;
 }
 
 inline double frequency_of(double note)
