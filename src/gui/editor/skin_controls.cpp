@@ -126,9 +126,15 @@ std::unique_ptr<ValueControl> ControlPanel::makeSlider(const Wanted& wanted) con
     }
     auto slider = std::make_unique<COvrinSlider>(wanted.style, editor, &editor.synth.storage);
     slider->placeAt(place);
-    slider->label = [&parameter] { return parameter.get_label(); };
-    slider->isBipolar = [&parameter] { return parameter.is_bipolar(); };
-    slider->isDeactivated = [&parameter] { return parameter.is_deactivated(); };
+    const auto ask = [&storage = editor.synth.storage, &parameter](auto question) {
+        return [&storage, &parameter, question] { // while it is drawn, when another patch may be on its way
+            const std::lock_guard looking(storage.patch_mutex);
+            return (parameter.*question)();
+        };
+    };
+    slider->label = ask(&Parameter::get_label);
+    slider->isBipolar = ask(&Parameter::is_bipolar);
+    slider->isDeactivated = ask(&Parameter::is_deactivated);
     slider->move_rate = parameter.move_rate;
     if (parameter.value_kind != ValueKind::floating)
         slider->steps = parameter.max_value.i - parameter.min_value.i;
