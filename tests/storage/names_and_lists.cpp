@@ -135,6 +135,21 @@ TEST_F(Lists, WavetablesAreSortedWithinTheirCategories)
     EXPECT_EQ(FileList().adjacent(0, true), -1);
 }
 
+TEST_F(Lists, FilesOfOneNameAreKeptApart)
+{
+    const std::initializer_list<const char*> files = {"factory/Pads/Mist.fxp", "factory/Keys/Mist.fxp",
+                                                      "user/Pads/Mist.fxp"};
+    make(files);
+    FileList list = read({".fxp"});
+    list.sort_as_patches();
+    for (const char* file : files) {
+        const int found = list.find(folder / file);
+        ASSERT_GE(found, 0) << file;
+        EXPECT_EQ(list.entries[found].path, folder / file);
+        EXPECT_EQ(list.category_of(folder / file), list.entries[found].category);
+    }
+}
+
 TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
 {
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";

@@ -109,6 +109,16 @@ Global hard clip at 0 dBFS
     EXPECT_THAT(types, testing::HasSubstr("* Effect\n  Allpass\n"));
     EXPECT_THAT(types, testing::HasSubstr("  * Comb +\n"));
 
+    // A vocoder has its bands by fours.
+    synth.effects[0].request_type(fxt_vocoder);
+    synth.apply_requests();
+    const auto& controls = patch.fx[0].p;
+    const auto bands = std::ranges::find(controls, int(ct_band_count), &Parameter::control_type);
+    ASSERT_NE(bands, std::end(controls));
+    const std::string counts = text_of(parameterMenu(editor, bands->id));
+    EXPECT_THAT(counts, testing::HasSubstr("12"));
+    EXPECT_THAT(counts, testing::Not(testing::HasSubstr("13")));
+
     // What plays a parameter isn't offered again, nor what can't play it.
     Menu menu = parameterMenu(editor, cutoff.id);
     EXPECT_THAT(text_of(entry_at(menu, "Add modulation from...")),
