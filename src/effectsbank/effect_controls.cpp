@@ -85,10 +85,7 @@ void EffectControls::copy_to(FxStorage& sounding, ParameterValue* values) const
     for (int k = 0; k < n_fx_params; ++k) {
         const Parameter& from = slot.p[k];
         Parameter& to = sounding.p[k];
-        to.temposync = from.temposync;
-        to.extend_range = from.extend_range;
-        to.absolute = from.absolute;
-        to.deactivated = from.deactivated;
+        to.set_switches(from.switches());
         to.apply_extended_range(0.f);
         to.value = from.value;
         values[to.id] = from.value;

@@ -69,10 +69,7 @@ EffectSetting EffectSetting::of(const FxStorage& slot)
         // What has no control type yet, or no more, keeps its word: whatever it means, it finds it again.
         setting.controls[k] = {.number = parameter.value_kind == ValueKind::floating ? double(value.f)
                                                                                      : double(value.i),
-                               .temposync = parameter.temposync,
-                               .extend_range = parameter.extend_range,
-                               .absolute = parameter.absolute,
-                               .deactivated = parameter.deactivated};
+                               .switches = parameter.switches()};
     }
     return setting;
 }
@@ -86,10 +83,10 @@ EffectSetting EffectSetting::read(int type, const TiXmlElement& element)
             return xml::int_attribute(element, (name + key).c_str()) == 1;
         };
         setting.controls[k] = {.number = xml::float_attribute(element, name.c_str()),
-                               .temposync = is_on("_temposync"),
-                               .extend_range = is_on("_extend_range"),
-                               .absolute = is_on("_absolute"),
-                               .deactivated = is_on("_deactivated")};
+                               .switches = {.temposync = is_on("_temposync"),
+                                            .extend_range = is_on("_extend_range"),
+                                            .absolute = is_on("_absolute"),
+                                            .deactivated = is_on("_deactivated")}};
     }
     return setting;
 }
@@ -104,13 +101,9 @@ void EffectSetting::write_to(FxStorage& slot) const
 {
     declare_anew(slot, type, member());
     for (int k = 0; k < n_fx_params; ++k) {
-        Parameter& parameter = slot.p[k];
         const Control& control = controls[k];
-        parameter.temposync = control.temposync;
-        parameter.extend_range = control.extend_range;
-        parameter.absolute = control.absolute;
-        parameter.deactivated = control.deactivated;
-        if (type != fxt_off && control.number) set_number(parameter, *control.number);
+        slot.p[k].set_switches(control.switches);
+        if (type != fxt_off && control.number) set_number(slot.p[k], *control.number);
     }
 }
 

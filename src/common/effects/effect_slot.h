@@ -21,7 +21,7 @@ struct EffectSetting
     struct Control
     {
         std::optional<double> number = {}; // whatever the control's kind; none: its default
-        bool temposync = false, extend_range = false, absolute = false, deactivated = false;
+        ParameterSwitches switches = {};
     };
 
     int type = fxt_off;

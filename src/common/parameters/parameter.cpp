@@ -181,6 +181,14 @@ void Parameter::reset_option_flags()
     porta_curve = 0;
 }
 
+void Parameter::set_switches(const ParameterSwitches& switches)
+{
+    temposync = switches.temposync;
+    extend_range = switches.extend_range;
+    absolute = switches.absolute;
+    deactivated = switches.deactivated;
+}
+
 // ---- Names
 
 std::string Parameter::get_label() const

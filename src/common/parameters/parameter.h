@@ -231,6 +231,14 @@ struct ParameterIdentity
     bool deactivated = true;
 };
 
+// What the user can switch about a parameter, where its control type has that switch.
+struct ParameterSwitches
+{
+    bool temposync = false, extend_range = false, absolute = false, deactivated = false;
+
+    bool operator==(const ParameterSwitches&) const = default;
+};
+
 // One automatable value: how it is stored, named, ranged, converted and shown.
 class Parameter
 {
@@ -270,6 +278,8 @@ public:
     void set_label(const char* constant_text); // kept as a pointer: texts change while others read them
     void set_user_data(ParamUserData*);
     void reset_option_flags();
+    ParameterSwitches switches() const { return {temposync, extend_range, absolute, deactivated}; }
+    void set_switches(const ParameterSwitches&);
 
     // Names. A dynamic name stands in for the label where the control type allows it.
     std::string get_label() const;

@@ -113,8 +113,7 @@ bool LfoSettings::operator==(const LfoSettings& other) const
 {
     const auto same = [&](auto parameter) {
         const Parameter &a = lfo.*parameter, &b = other.lfo.*parameter;
-        return a.value.i == b.value.i && a.temposync == b.temposync && a.extend_range == b.extend_range &&
-               a.deactivated == b.deactivated && a.deform_type == b.deform_type;
+        return a.value.i == b.value.i && a.switches() == b.switches() && a.deform_type == b.deform_type;
     };
     return std::all_of(std::begin(parameters), std::end(parameters), same) && steps == other.steps &&
            mseg == other.mseg && samplerate == other.samplerate &&

@@ -50,7 +50,7 @@ TEST_F(FxPresets, AreTextsWithEverythingOfASlot)
     EXPECT_EQ(listed(fxt_tarn), "Soft & Wide 1.5; Soft & Wide 1.6; ");
 
     setting = {.type = fxt_delay, .controls = {}};
-    setting.controls[0] = {.number = -2., .temposync = true};
+    setting.controls[0] = {.number = -2., .switches = {.temposync = true}};
     set(setting);
     UserFxPresets::save("In Time", effect, *storage);
     const EffectSetting before = EffectSetting::of(effect);
@@ -58,11 +58,12 @@ TEST_F(FxPresets, AreTextsWithEverythingOfASlot)
     set(UserFxPresets::of_type(fxt_delay, *storage)[0].setting);
     for (int n = 0; n < n_fx_params; ++n) {
         EXPECT_NEAR(*EffectSetting::of(effect).controls[n].number, *before.controls[n].number, 1e-5) << n;
-        EXPECT_EQ(effect.p[n].temposync, before.controls[n].temposync);
+        EXPECT_EQ(effect.p[n].temposync, before.controls[n].switches.temposync);
     }
 
     setting = {.type = fxt_ring_modulator, .controls = {}};
-    setting.controls[2] = {.number = 0.5, .extend_range = true, .absolute = true}; // the detuning, in hertz
+    setting.controls[2] = {.number = 0.5,
+                           .switches = {.extend_range = true, .absolute = true}}; // the detuning, in hertz
     set(setting);
     UserFxPresets::save("Beats", effect, *storage);
     set(UserFxPresets::of_type(fxt_ring_modulator, *storage)[0].setting);
