@@ -1,5 +1,7 @@
 #include "common/parameters/control_type_info.h"
 
+#include "common/parameters/filter_types.h"
+
 #include <cmath>
 
 namespace control
@@ -99,6 +101,7 @@ constexpr TypeInfo types[] = {
 #undef CONTROL_TYPE
 };
 static_assert(std::size(types) == control_type_count);
+static_assert(types[ct_filter_type].max == filter_type_count - 1);
 }
 
 const TypeInfo& type_info(int type)

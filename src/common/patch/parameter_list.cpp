@@ -8,6 +8,16 @@
 
 namespace
 {
+// The highest value of each control type: a new type of oscillator or effect has to raise its own.
+enum Highest : int
+{
+#define CONTROL_TYPE(number, name, kind, min, max, ...) highest_##name = int(max),
+#include "common/parameters/control_type_list.h"
+#undef CONTROL_TYPE
+};
+static_assert(highest_oscillator_type == n_osc_types - 1);
+static_assert(highest_fx_type == n_fx_types - 1);
+
 // Bits that the editor's sliders and the host's parameter lists read.
 enum Style : int
 {
