@@ -54,7 +54,8 @@ private:
     Svf gate_filter;
 };
 
-// Where a sound breaks off, its last sample fades into what comes instead, so that nothing clicks.
+// Where a sound breaks off, its last sample fades into what comes instead, so that nothing clicks. A StepFade
+// wouldn't do: bright engines have such steep ends that it would leave full scale.
 class Seam
 {
 public:
