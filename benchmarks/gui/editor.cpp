@@ -15,7 +15,7 @@ struct Instance
 
     Instance()
     {
-        synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+        synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
         synth.apply_requests();
     }
     void open() { editor = std::make_unique<OvrinGUIEditor>(synth); }

@@ -3,11 +3,11 @@
 
 #include "common/base/xml.h"
 #include "common/oscillators/oscillator_types.h"
-#include "engine/exclusive.h"
+#include "engine/audio_gate.h"
+#include "engine/patch_context.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
-#include <chrono>
 #include <optional>
 #include <string>
 #include <thread>
@@ -56,7 +56,7 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 
 void OvrinSynthesizer::process_control()
 {
-    control_steps.store(control_steps + 1, std::memory_order_relaxed); // nobody else writes it
+    gate.count_block();
     // What the patch is made of stays as it is while somebody looks at it.
     if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) {
         storage.perform_queued_wavetable_loads();
@@ -84,7 +84,7 @@ void OvrinSynthesizer::finish_loading()
 {
     std::unique_lock unseen(storage.patch_mutex, std::defer_lock);
     while (!unseen.try_lock()) {
-        if (halted) return; // somebody holds it and waits for this block to end
+        if (gate.is_halted()) return; // somebody holds it and waits for this block to end
         std::this_thread::yield();
     }
     const std::lock_guard lock(storage.engine_mutex);
@@ -131,6 +131,20 @@ void OvrinSynthesizer::apply_global_routings(const PlayingScenes& playing)
 
 // ---- Changes of what the patch is made of
 
+void OvrinSynthesizer::play_anew()
+{
+    OvrinPatch& patch = storage.get_patch();
+    stop_all_sound();
+    reserve_oscillators();
+    for (ScenePlayer& player : players) player.reserve_voices(most_voices());
+    patch.routings_changed = true;
+    apply_performance_state(storage);
+    effects.reload_all();
+    for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
+    patch.setup_changed = false; // there are no voices
+    refresh_values({{true, true}});
+}
+
 bool OvrinSynthesizer::has_waiting_changes() const
 {
     for (const SceneStorage& scene : storage.get_patch().scene) {
@@ -147,8 +161,8 @@ void OvrinSynthesizer::settle_changes()
 {
     if (!has_waiting_changes()) return;
     reserve_oscillators();
-    std::optional<Exclusive> exclusive;
-    if (!audio_processing_active) exclusive.emplace(*this);
+    std::optional<AudioGate::Exclusive> exclusive;
+    if (!gate.is_processing()) exclusive.emplace(gate);
     const std::lock_guard lock(storage.engine_mutex);
     carry_out_changes();
     if (exclusive) effects.apply_requests();
@@ -156,7 +170,7 @@ void OvrinSynthesizer::settle_changes()
 
 void OvrinSynthesizer::apply_requests()
 {
-    if (!audio_processing_active) finish_changes(Changes::all);
+    if (!gate.is_processing()) finish_changes(Changes::all);
 }
 
 bool OvrinSynthesizer::awaits(Changes changes) const
@@ -165,24 +179,12 @@ bool OvrinSynthesizer::awaits(Changes changes) const
     return has_waiting_changes() || (changes == Changes::all && storage.awaits_wavetables());
 }
 
-// Gives up when no block comes that could change anything.
-void OvrinSynthesizer::wait_for_blocks(const std::function<bool()>& awaits_one) const
-{
-    constexpr int longest_block = 100, longest_wait = 2000; // ms
-    for (int waited = 0, silent = 0; waited < longest_wait && silent < longest_block; ++waited, ++silent) {
-        if (!audio_processing_active || !awaits_one()) return;
-        const unsigned steps = control_steps;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        if (control_steps != steps) silent = 0;
-    }
-}
-
 // Leaves nothing waiting. Blocks see to that while they come, and nobody hears it when they don't.
 void OvrinSynthesizer::finish_changes(Changes changes)
 {
-    wait_for_blocks([&] { return awaits(changes); });
+    gate.wait_for_blocks([&] { return awaits(changes); });
     if (!awaits(changes)) return;
-    const Exclusive exclusive(*this);
+    const AudioGate::Exclusive exclusive(gate);
     if (changes == Changes::all) storage.finish_wavetable_loads();
     reserve_oscillators();
     carry_out_changes();

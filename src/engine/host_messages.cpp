@@ -1,6 +1,6 @@
 // What the host says between two blocks. While the engine stands still, it waits.
 
-#include "engine/exclusive.h"
+#include "engine/audio_gate.h"
 #include "engine/synthesizer.h"
 
 #include <utility>
@@ -49,8 +49,9 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised, float way)
 
 void OvrinSynthesizer::receive(const HostMessage& message)
 {
-    const Running running(*this);
-    if (!(message.is_key() ? running.goes_on() : bool(running))) return late_messages.add(message);
+    const AudioGate::Running running(gate);
+    // The next patch will play the keys that go down while it is on its way.
+    if (!running || (message.is_key() && patches.is_changing())) return late_messages.add(message);
     const std::lock_guard lock(storage.engine_mutex);
     catch_up();
     carry_out(message);

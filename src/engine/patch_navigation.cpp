@@ -1,7 +1,8 @@
 // Previous, next and random patches: these only choose an index of the list and ask for it.
 
 #include "common/storage/file_list.h"
-#include "engine/synthesizer.h"
+#include "common/storage/storage.h"
+#include "engine/patch_keeper.h"
 
 #include <algorithm>
 
@@ -35,7 +36,7 @@ int first_patch(const FileList& list, int category)
 }
 
 // From the patch that waits, if there is one: whoever presses twice gets two categories on.
-void OvrinSynthesizer::jog_category(bool next)
+void PatchKeeper::jog_category(bool next)
 {
     const auto list = storage.patch_list();
     if (list->category.empty()) return;
@@ -44,10 +45,10 @@ void OvrinSynthesizer::jog_category(bool next)
                             ? list->entries[waiting].category
                             : list->category_of(current_file());
     const int patch = first_patch(*list, neighbour_category(*list, present, next));
-    if (patch >= 0) request_patch(patch);
+    if (patch >= 0) request(patch);
 }
 
-void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
+void PatchKeeper::jog_patch(bool next, bool stay_in_category)
 {
     const auto patches = storage.patch_list();
     const FileList& list = *patches;
@@ -56,7 +57,7 @@ void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
 
     const int present = list.find(current_file());
     if (present < 0) {
-        request_patch(first_patch(list, neighbour_category(list, -1, true)));
+        request(first_patch(list, neighbour_category(list, -1, true)));
         return;
     }
 
@@ -68,12 +69,12 @@ void OvrinSynthesizer::jog_patch(bool next, bool stay_in_category)
         if (at_end && !stay_in_category) category = neighbour_category(list, category, next);
         position = step_around(position, count, next);
     } while (list.entries[list.ordering[position]].category != category);
-    request_patch(list.ordering[position]);
+    request(list.ordering[position]);
 }
 
-void OvrinSynthesizer::select_random_patch()
+void PatchKeeper::select_random_patch()
 {
     const int count = int(storage.patch_list()->entries.size());
     if (waiting_patch() >= 0 || count == 0) return;
-    request_patch(int(rand15() * 32768u + unsigned(rand15())) % count);
+    request(int(rand15() * 32768u + unsigned(rand15())) % count);
 }

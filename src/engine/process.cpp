@@ -2,7 +2,7 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
-#include "engine/exclusive.h"
+#include "engine/audio_gate.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -31,9 +31,9 @@ float cubed_level(float value)
 
 void OvrinSynthesizer::process()
 {
-    const Running running(*this);
-    const float fade = running ? patch_change.next_gain() : 0.f;
-    if (patch_change.is_silent()) loader.wake();
+    const AudioGate::Running running(gate);
+    const float fade = running ? patches.next_gain() : 0.f;
+    if (patches.is_silent()) loader.wake();
     if (fade == 0.f) {
         for (float* channel : output) clear_block(channel, BLOCK_QUADS);
         for (auto& scene : sceneout)

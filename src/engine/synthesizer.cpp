@@ -2,7 +2,7 @@
 
 #include "common/dsp/tables.h"
 #include "common/storage/user_defaults.h"
-#include "engine/exclusive.h"
+#include "engine/audio_gate.h"
 #include "engine/modulation/lfo_source.h"
 #include "engine/modulation/random_source.h"
 
@@ -58,7 +58,8 @@ struct OvrinSynthesizer::SceneSources
 };
 
 OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
-    : storage(folders), modulation(storage), effects(storage, modulation, editor), owner(owner),
+    : storage(folders), modulation(storage), effects(storage, modulation, editor),
+      patches(storage, editor, gate, *this), owner(owner),
       loader("ovrin patches", [this] { work_in_background(); })
 {
     storage.controller_smoothing_mode = UserDefaults::get_int(storage, "smoothingMode", -1);
@@ -88,6 +89,15 @@ OvrinSynthesizer::~OvrinSynthesizer()
     for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
 }
 
+void OvrinSynthesizer::work_in_background()
+{
+    if (effects.has_work()) {
+        const std::lock_guard lock(storage.patch_mutex);
+        effects.work();
+    }
+    patches.load_when_silent();
+}
+
 std::unique_ptr<Instrument> create_instrument(InstrumentOwner* owner)
 {
     return std::make_unique<OvrinSynthesizer>(owner);
@@ -108,7 +118,7 @@ void OvrinSynthesizer::set_extra_outputs(bool active)
 void OvrinSynthesizer::set_samplerate(float rate)
 {
     if (!(rate > 0.f) || rate == storage.samplerate) return; // hosts that look for plug-ins may not know one
-    const Exclusive exclusive(*this);
+    const AudioGate::Exclusive exclusive(gate);
     stop_all_sound();
     storage.set_samplerate(rate);
     effects.follow_samplerate();
@@ -116,20 +126,20 @@ void OvrinSynthesizer::set_samplerate(float rate)
 
 void OvrinSynthesizer::set_processing(bool active)
 {
-    audio_processing_active = active;
+    gate.set_processing(active);
     if (active) {
         late_messages.drop_notes(); // whose keys may never go up
         return cut_fade.begin_anew();
     }
-    const Exclusive exclusive(*this);
+    const AudioGate::Exclusive exclusive(gate);
     finish_playing();
-    effects.apply_requests();                     // no control step does it now
-    if (patch_change.is_waiting()) loader.wake(); // no fade will end
+    effects.apply_requests();                // no control step does it now
+    if (patches.is_waiting()) loader.wake(); // no fade will end
 }
 
 void OvrinSynthesizer::update_tempo()
 {
-    if (const Running running(*this); running) read_tempo();
+    if (const AudioGate::Running running(gate); running) read_tempo();
 }
 
 void OvrinSynthesizer::read_tempo()
@@ -150,7 +160,7 @@ void OvrinSynthesizer::leave_scene(int scene)
 
 void OvrinSynthesizer::all_notes_off()
 {
-    const Running running(*this);
+    const AudioGate::Running running(gate);
     late_messages.drop_notes();
     if (running) finish_playing();
 }

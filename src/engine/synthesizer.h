@@ -4,6 +4,7 @@
 #include "common/dsp/resampler.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
+#include "engine/audio_gate.h"
 #include "engine/cut_fade.h"
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
@@ -13,18 +14,15 @@
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
 #include "engine/parameter_glides.h"
-#include "engine/patch_change.h"
+#include "engine/patch_keeper.h"
 #include "engine/scene_low_cut.h"
 #include "engine/scene_player.h"
 #include "platform/worker.h"
 
 #include <array>
 #include <atomic>
-#include <filesystem>
-#include <functional>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -33,8 +31,8 @@
 // Threads. The audio thread calls process and, between blocks, the operations for notes, controllers and
 // automation. Everything else comes from the host's or the editor's thread, or from the loader, and holds the
 // storage's patch_mutex while it looks at the patch. Whoever replaces the patch halts the engine first (see
-// Exclusive); everyone else leaves requests that the next control step carries out.
-class OvrinSynthesizer final : public Instrument
+// AudioGate); everyone else leaves requests that the next control step carries out.
+class OvrinSynthesizer final : public Instrument, private PatchPlayer
 {
 public:
     explicit OvrinSynthesizer(InstrumentOwner*, const OvrinStorage::Folders& = {});
@@ -44,6 +42,7 @@ public:
     EditorSync editor;
     ModulationMatrix modulation;
     EffectRack effects;
+    PatchKeeper patches;
 
     // ---- Running (synthesizer.cpp, process.cpp)
     void process() override;
@@ -56,7 +55,7 @@ public:
     void update_tempo() override;
     void all_notes_off() override;
     void leave_scene(int scene); // ends its notes with the next block, unless both scenes play
-    bool is_halted() const { return halted || patch_change.is_silent(); } // while a patch is replaced
+    bool is_halted() const { return gate.is_halted() || patches.is_silent(); } // while a patch is replaced
 
     // ---- What the host says between two blocks (host_messages.cpp)
     void play_note(int channel, int key, int velocity, float detune_cents) override;
@@ -92,28 +91,22 @@ public:
     // block. Whoever chose it calls this, in case that no audio runs.
     void apply_requests();
 
-    // ---- Patches (patches.cpp, patch_navigation.cpp)
-    void load_state(std::vector<std::byte>) override;
-    std::vector<std::byte> save_state() override;
+    // ---- The host's project
+    void load_state(std::vector<std::byte> state) override { patches.load_project(state); }
+    std::vector<std::byte> save_state() override { return patches.save_project(); }
     DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
-    void request_patch(int index) { request({index, {}}); }                   // of the storage's list
-    void request_patch_file(const std::string& path) { request({-1, path}); } // UTF-8
-    // Requested and not yet loaded; -1: none.
-    int waiting_patch() const { return patch_change.waiting_index(); }
     bool take_patch_change() override { return editor.values_replaced.exchange(false); }
-    // Under its name and category in the user's folder. Asks before it replaces a file.
-    void save_patch();
-    void jog_category(bool next);
-    void jog_patch(bool next, bool stay_in_category);
-    void select_random_patch();
-    // Where the present patch stands in the storage's list as that is now. -1: nowhere.
-    int current_patch() const;
-    int current_category() const;
 
 private:
-    // Who replaces the patch, and who plays it: exclusive.h.
-    class Exclusive;
-    class Running;
+    // synthesizer.cpp
+    void finish_playing();
+    void stop_all_sound();     // a pedal that is down stays down
+    void work_in_background(); // on the loader thread
+
+    // For the keeper of the patch (control.cpp, controllers.cpp)
+    void finish_all_changes() override { finish_changes(Changes::all); }
+    void play_anew() override;
+    void centre_channels() override;
 
     // process.cpp: one block, step by step
     struct PlayingScenes
@@ -148,7 +141,6 @@ private:
     };
     bool awaits(Changes) const;
     void finish_changes(Changes);
-    void wait_for_blocks(const std::function<bool()>& awaits_one) const;
     int most_voices() const;
     void reserve_oscillators() const;
     void carry_out_changes();
@@ -171,7 +163,6 @@ private:
     void press_channel(int channel, int value);
     void bend_channel(int channel, int value);
     void configure(int channel, int value);
-    void centre_channels();
     void apply_learned(int controller_id, float value);
 
     // parameters.cpp
@@ -184,34 +175,6 @@ private:
     };
     bool change_parameter(int synth_id, float normalised, Origin, bool snap = false);
     void choose_value(Parameter&, float normalised, bool snap);
-
-    // patches.cpp
-    enum class Reader
-    {
-        project, // which also keeps tuning, controllers and the editor's view
-        patch_file
-    };
-    std::vector<std::byte> save_for(Reader);
-    struct PatchFile
-    {
-        std::filesystem::path path;
-        std::string name, category;
-    };
-    void request(PatchChange::Wish);
-    void work_in_background(); // on the loader thread
-    void load_queued_patches();
-    std::optional<PatchFile> find_file(const PatchChange::Wish&) const;
-    bool load_patch_from_file(const PatchFile&);
-    void warn_of_newer_patch() const;
-    bool load_raw(std::span<const std::byte> container, bool is_preset);
-    void ask_for_patch_tuning();
-    std::filesystem::path file_of_name() const;
-    std::filesystem::path current_file() const;
-    void set_current_file(std::filesystem::path);
-    void finish_playing();
-    void stop_all_sound(); // a pedal that is down stays down
-    std::optional<std::filesystem::path> own_patch_file() const;
-    void write_patch_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
 
     InstrumentOwner* owner;
     std::string name_of_host;
@@ -252,17 +215,7 @@ private:
     std::atomic<bool> scene_release_forced[n_scenes] = {};
     SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 
-    // Who may touch what sounds: exclusive.h
-    std::atomic<bool> halted{false};
-    std::atomic<int> audio_calls{0};        // under way
-    std::atomic<unsigned> control_steps{0}; // done up to now
+    AudioGate gate{storage}; // who may touch what sounds
     LateMessages late_messages;
-    std::atomic<bool> audio_processing_active{false};
-
-    // The present patch, and the way to the next
-    PatchChange patch_change;
-    std::filesystem::path patch_file; // guarded by file_mutex
-    mutable std::mutex file_mutex;
-    std::atomic<unsigned> loaded_patches{0}; // up to now
-    platform::Worker loader;                 // last: it stops before anything it uses
+    platform::Worker loader; // of patches and effects. Last: it stops before anything it uses
 };

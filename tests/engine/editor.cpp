@@ -30,11 +30,11 @@ struct PlayerWithEditor : Player
         patch.category = "Mine";
         patch.patch_tuning.tuning_stored = *scale != 0;
         patch.patch_tuning.tuning_contents = scale;
-        synth.save_patch();
+        synth.patches.save();
     }
     void load(const char* name)
     {
-        synth.request_patch_file((folder.path() / "Mine" / (std::string(name) + ".fxp")).string());
+        synth.patches.request_file((folder.path() / "Mine" / (std::string(name) + ".fxp")).string());
     }
 };
 }

@@ -19,7 +19,7 @@ void save_octave(Player& player, const char* name, int octave)
     player.set(player.patch.scene[0].octave, octave);
     player.patch.name = name;
     player.patch.category = "Test\\Octaves";
-    player.synth.save_patch();
+    player.synth.patches.save();
 }
 
 int index_of(const Player& player, const std::string& name)
@@ -34,7 +34,9 @@ int index_of(const Player& player, const std::string& name)
 void await_patch(Player& player, const std::string& name)
 {
     const int wanted = index_of(player, name);
-    const auto arrived = [&] { return player.synth.current_patch() == wanted && !player.synth.is_halted(); };
+    const auto arrived = [&] {
+        return player.synth.patches.current_patch() == wanted && !player.synth.is_halted();
+    };
     for (int tries = 0; tries < 500 && !arrived(); ++tries) {
         player.play(0.005f);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -52,7 +54,7 @@ TEST(PatchThreads, LoadWhileNotesSound)
 
     player.synth.play_note(0, 60, 100, 0.f);
     EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
-    player.synth.request_patch(index_of(player, "Low"));
+    player.synth.patches.request(index_of(player, "Low"));
 
     // The old sound fades out within 20 blocks, without a step.
     player.play(0.02f);
@@ -67,11 +69,11 @@ TEST(PatchThreads, LoadWhileNotesSound)
     EXPECT_EQ(player.key_now(), -1.f) << "notes of the old patch are over";
     player.synth.play_note(0, 60, 100, 0.f);
     EXPECT_NEAR(player.key_now(), 48.f, 0.01f);
-    EXPECT_EQ(player.synth.current_patch(), index_of(player, "Low"));
+    EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "Low"));
 
     // Keys that go down meanwhile play the new patch, if they are still down.
-    player.synth.request_patch(index_of(player, "Low")); // no, ...
-    player.synth.request_patch(index_of(player, "High"));
+    player.synth.patches.request(index_of(player, "Low")); // no, ...
+    player.synth.patches.request(index_of(player, "High"));
     player.play(0.005f);
     player.synth.play_note(0, 62, 100, 0.f);
     player.synth.play_note(0, 65, 100, 0.f);
@@ -84,7 +86,7 @@ TEST(PatchThreads, LoadWhileNotesSound)
 
     // So does a pedal that is down.
     player.synth.channel_controller(0, 64, 127);
-    player.synth.request_patch(index_of(player, "Low"));
+    player.synth.patches.request(index_of(player, "Low"));
     await_patch(player, "Low");
     player.synth.play_note(0, 60, 100, 0.f);
     player.synth.release_note(0, 60, 0);
@@ -145,7 +147,7 @@ TEST(PatchThreads, SaveWhileWavetablesAndPatchesArrive)
     Player reader;
     for (int i = 0; i < 60; ++i) {
         choose_table(i % 2);
-        if (i % 3 == 0) player.synth.request_patch(index_of(player, i % 2 ? "Low" : "High"));
+        if (i % 3 == 0) player.synth.patches.request(index_of(player, i % 2 ? "Low" : "High"));
         ASSERT_TRUE(reader.patch.load_patch_data(player.synth.save_state(), {}));
         EXPECT_EQ(reader.patch.scene[0].octave.value.i, reader.patch.scene[1].octave.value.i);
         EXPECT_EQ(reader.patch.scene[0].osc[0].wt.size,
@@ -158,15 +160,15 @@ TEST(Patches, StepThroughTheList)
     Player player;
     player.synth.set_processing(false); // loads at once
     for (const char* name : {"A", "C", "B"}) save_octave(player, name, 0);
-    player.synth.jog_patch(true, true);
+    player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "C") << "on from the one that was saved last";
-    player.synth.request_patch(index_of(player, "C"));
+    player.synth.patches.request(index_of(player, "C"));
     EXPECT_EQ(player.patch.name, "C");
-    player.synth.jog_patch(true, true);
+    player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "A");
-    player.synth.jog_patch(false, true);
+    player.synth.patches.jog_patch(false, true);
     EXPECT_EQ(player.patch.name, "C");
-    player.synth.jog_category(true);
+    player.synth.patches.jog_category(true);
     EXPECT_EQ(player.patch.name, "A");
     EXPECT_EQ(player.patch.category, "Test\\Octaves");
 
@@ -174,8 +176,8 @@ TEST(Patches, StepThroughTheList)
     player.folder.write("Another/0.fxp", "");
     player.folder.write("Test/Octaves/0.fxp", "");
     player.synth.storage.refresh_patch_list();
-    EXPECT_EQ(player.synth.current_patch(), index_of(player, "A"));
-    player.synth.jog_patch(true, true);
+    EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "A"));
+    player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "B");
 }
 
@@ -198,7 +200,7 @@ TEST(Patches, DamagedFilesLeaveTheSoundAlone)
     for (const auto& c : cases) {
         player.synth.play_note(0, 60, 100, 0.f);
         player.folder.messages.clear();
-        player.synth.request_patch_file(player.folder.write("Damaged.fxp", c.contents).string());
+        player.synth.patches.request_file(player.folder.write("Damaged.fxp", c.contents).string());
         for (int i = 0; i < 50; ++i) {
             player.play(0.005f);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -232,7 +234,7 @@ TEST(Patches, StayInTheUsersFolder)
         const auto before = player.folder.files();
         player.patch.name = c.name;
         player.patch.category = c.category;
-        player.synth.save_patch();
+        player.synth.patches.save();
         EXPECT_EQ(player.folder.messages.size(), c.file ? 0u : 1u) << c.category << ' ' << c.name;
         EXPECT_EQ(player.folder.files() - before, c.file ? 1u : 0u) << c.category << ' ' << c.name;
         EXPECT_TRUE(!c.file || !player.folder.read(c.file).empty()) << c.category << ' ' << c.name;
@@ -302,7 +304,7 @@ TEST(Patches, KeepWhatWasChosenInSilence)
     save_octave(player, "Chosen", 0);
     save_octave(player, "Present", 0);
     player.synth.set_processing(true);
-    player.synth.request_patch(index_of(player, "Chosen"));
+    player.synth.patches.request(index_of(player, "Chosen"));
     other.synth.load_state(player.synth.save_state());
     EXPECT_EQ(other.patch.name, "Chosen");
 }

@@ -23,7 +23,7 @@ int main(int argc, char** argv)
     const auto patches = synth.storage.patch_list();
     const auto patch = std::ranges::find(patches->entries, argv[1], &PatchListEntry::name);
     if (patch == patches->entries.end()) return 1;
-    synth.request_patch(int(patch - patches->entries.begin()));
+    synth.patches.request(int(patch - patches->entries.begin()));
     synth.apply_requests();
     OvrinGUIEditor editor(synth);
     if (argc > 4) editor.selectFxSlot(std::atoi(argv[4]) - 1);

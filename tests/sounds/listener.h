@@ -61,7 +61,7 @@ public:
             for (const int source : {ms_random_bipolar, ms_random_unipolar})
                 static_cast<RandomModulationSource*>(scene.modsources[source])->set_seed(1);
         synth->set_processing(false);
-        synth->request_patch(patch);
+        synth->patches.request(patch);
         synth->channel_controller(0, 1, 0); // the wheel stays where it was
         synth->set_processing(true);
     }

@@ -82,15 +82,15 @@ void WindowThread::choose_patch()
 {
     switch (dice.below(5)) {
     case 0:
-        return synth.jog_patch(dice.one_in(2), dice.one_in(2));
+        return synth.patches.jog_patch(dice.one_in(2), dice.one_in(2));
     case 1:
-        return synth.jog_category(dice.one_in(2));
+        return synth.patches.jog_category(dice.one_in(2));
     case 2:
-        return synth.select_random_patch();
+        return synth.patches.select_random_patch();
     case 3:
-        return synth.save_patch();
+        return synth.patches.save();
     default:
-        return synth.request_patch(dice.below(100));
+        return synth.patches.request(dice.below(100));
     }
 }
 

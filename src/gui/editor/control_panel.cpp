@@ -157,13 +157,14 @@ void ControlPanel::addPatchButtons()
             step(editor, arrows->getCellIndex() > 0);
         };
         arrows->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent& event) {
-            if (event.mods.isCtrlDown()) editor.synth.select_random_patch();
+            if (event.mods.isCtrlDown()) editor.synth.patches.select_random_patch();
             return true;
         });
     };
-    add_arrows(Connector::category_jog, [](OvrinGUIEditor& e, bool next) { e.synth.jog_category(next); });
+    add_arrows(Connector::category_jog,
+               [](OvrinGUIEditor& e, bool next) { e.synth.patches.jog_category(next); });
     add_arrows(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
-        e.synth.jog_patch(next, UserDefaults::get_int(e.synth.storage, "patchJogWraparound", 1) != 0);
+        e.synth.patches.jog_patch(next, UserDefaults::get_int(e.synth.storage, "patchJogWraparound", 1) != 0);
     });
     if (auto* arrows = widget<CHSwitch2>(Connector::fx_preset_jog))
         arrows->onChange = [this, arrows] {

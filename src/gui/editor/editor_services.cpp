@@ -208,12 +208,12 @@ void OvrinGUIEditor::showFxSettingsMenu(int scene)
 
 int OvrinGUIEditor::currentPatch() const
 {
-    return synth.current_patch();
+    return synth.patches.current_patch();
 }
 
 int OvrinGUIEditor::currentCategory() const
 {
-    return synth.current_category();
+    return synth.patches.current_category();
 }
 
 void OvrinGUIEditor::openPatchFile()
@@ -221,7 +221,7 @@ void OvrinGUIEditor::openPatchFile()
     PlatformDialogs::promptFileOpen(
         "", ".fxp", "Ovrin FXP Files",
         [editor = juce::Component::SafePointer(this)](const std::string& path) {
-            if (editor) editor->synth.request_patch_file(path);
+            if (editor) editor->synth.patches.request_file(path);
         },
         false);
 }
@@ -229,7 +229,7 @@ void OvrinGUIEditor::openPatchFile()
 void OvrinGUIEditor::requestPatch(int index)
 {
     patch_countdown = 200; // 10 seconds
-    synth.request_patch(index);
+    synth.patches.request(index);
 }
 
 // ---- Texts and pages

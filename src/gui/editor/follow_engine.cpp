@@ -86,7 +86,7 @@ void OvrinGUIEditor::showMessages()
 void OvrinGUIEditor::followPatchRequest()
 {
     if (patch_countdown < 0) return;
-    const int waiting = synth.waiting_patch();
+    const int waiting = synth.patches.waiting_patch();
     if (waiting < 0)
         patch_countdown = -1;
     else if (--patch_countdown < 0)

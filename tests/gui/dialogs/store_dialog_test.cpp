@@ -35,7 +35,7 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     const auto file = folder / "Film/Nacht/Größe & Licht.fxp";
     ASSERT_TRUE(std::filesystem::exists(file));
     OvrinSynthesizer other(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
-    other.request_patch_file(platform::path_to_utf8(file));
+    other.patches.request_file(platform::path_to_utf8(file));
     const OvrinPatch& loaded = other.storage.get_patch();
     EXPECT_EQ(loaded.name, "Größe & Licht");
     EXPECT_EQ(loaded.category, "Film\\Nacht");
@@ -49,7 +49,7 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     press_store();
     editor.overlays().contentOf(storePatchOverlay)->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
     EXPECT_TRUE(answer());
-    other.request_patch_file(platform::path_to_utf8(file));
+    other.patches.request_file(platform::path_to_utf8(file));
     EXPECT_EQ(loaded.comment, "second");
     EXPECT_FALSE(loaded.patch_tuning.tuning_stored);
 }
@@ -107,7 +107,7 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
 TEST_F(StoreDialog, ClosesWhenAnotherPatchComes)
 {
     press_store();
-    synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
     editor.runIdleCycle();
     EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
 }

@@ -275,7 +275,7 @@ TEST_F(Editor, FollowsTheEngine)
 TEST_F(Editor, DrawsAWholePatch)
 {
     editor->toggleModulationEditing();
-    synth.request_patch_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
     synth.apply_requests();
     synth.process();
     editor->runIdleCycle();
@@ -338,7 +338,7 @@ TEST_F(Editor, StandsAnything)
         mouse.release(x, y);
         if (any(4) == 0) mouse.turn_wheel(x, y, any(2) ? 0.2f : -0.2f, keys[any(6)]);
         if (any(9) == 0) editor->keyPressed(juce::KeyPress(juce::KeyPress::tabKey));
-        if (any(50) == 0) synth.jog_patch(true, false);
+        if (any(50) == 0) synth.patches.jog_patch(true, false);
         if (any(9) == 0) synth.play_note(0, 40 + any(40), 100, 0.f);
         synth.process();
         if (any(3) == 0) editor->runIdleCycle();

@@ -28,7 +28,7 @@ void dropFile(OvrinGUIEditor& editor, const std::string& path)
     else if (extension == ".kbm")
         loadKeyboardMappingFile(editor, path);
     else if (extension == ".fxp")
-        editor.synth.request_patch_file(path);
+        editor.synth.patches.request_file(path);
     else
         refuse("Ovrin can't use " + name +
                ". It takes patches (.fxp), wavetables (.wav, .wt), scales (.scl) and keyboard mappings "

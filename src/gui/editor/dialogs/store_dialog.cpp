@@ -72,7 +72,7 @@ void store(OvrinGUIEditor& editor, const Entries& entries)
         for (int i = 0; i < rows; ++i) *texts_of(patch)[i] = entries.texts[i];
         take_tuning(patch.patch_tuning, storage, entries.with_tuning);
     }
-    editor.synth.save_patch();
+    editor.synth.patches.save();
     editor.requestRebuild(); // the window names the patch
     editor.projectChanged();
 }

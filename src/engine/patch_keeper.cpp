@@ -1,12 +1,12 @@
-// Patches come from the list, from files and from the host's project; they go to files and to the project.
+#include "engine/patch_keeper.h"
 
 #include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
 #include "common/storage/user_defaults.h"
-#include "engine/exclusive.h"
+#include "engine/audio_gate.h"
+#include "engine/editor_sync.h"
 #include "engine/fxp_file.h"
 #include "engine/patch_context.h"
-#include "engine/synthesizer.h"
 #include "platform/files.h"
 
 namespace
@@ -17,35 +17,36 @@ bool is_absolute(const std::string& category)
 }
 }
 
+PatchKeeper::PatchKeeper(OvrinStorage& storage, EditorSync& editor, AudioGate& gate, PatchPlayer& player)
+    : storage(storage), editor(editor), gate(gate), player(player)
+{
+}
+
 // ---- Requests
 
 // While audio runs, the sound fades out first, and the audio thread wakes the loader.
-void OvrinSynthesizer::request(PatchChange::Wish wish)
+void PatchKeeper::request(PatchChange::Wish wish)
 {
-    patch_change.request(std::move(wish));
-    if (!audio_processing_active) load_queued_patches();
+    change.request(std::move(wish));
+    if (!gate.is_processing()) load_waiting();
 }
 
-void OvrinSynthesizer::work_in_background()
+void PatchKeeper::load_when_silent()
 {
-    if (effects.has_work()) {
-        const std::lock_guard lock(storage.patch_mutex);
-        effects.work();
-    }
-    if (patch_change.is_silent() || !audio_processing_active) load_queued_patches();
+    if (change.is_silent() || !gate.is_processing()) load_waiting();
 }
 
-void OvrinSynthesizer::load_queued_patches()
+void PatchKeeper::load_waiting()
 {
     bool asks_for_tuning = false;
-    while (const auto wish = patch_change.take())
-        if (const auto file = find_file(*wish); file && load_patch_from_file(*file))
+    while (const auto wish = change.take())
+        if (const auto file = find_file(*wish); file && load_file(*file))
             asks_for_tuning = !restore_patch_tuning(storage);
     if (asks_for_tuning) ask_for_patch_tuning();
 }
 
 // A file that the list has is loaded as what it is there.
-std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::find_file(const PatchChange::Wish& wish) const
+std::optional<PatchKeeper::PatchFile> PatchKeeper::find_file(const PatchChange::Wish& wish) const
 {
     const auto list = storage.patch_list();
     const std::filesystem::path file = platform::path_from_utf8(wish.file);
@@ -59,7 +60,7 @@ std::optional<OvrinSynthesizer::PatchFile> OvrinSynthesizer::find_file(const Pat
 
 // ---- Loading
 
-void OvrinSynthesizer::warn_of_newer_patch() const
+void PatchKeeper::warn_of_newer_patch() const
 {
     std::string warning;
     {
@@ -69,7 +70,7 @@ void OvrinSynthesizer::warn_of_newer_patch() const
     if (!warning.empty()) storage.messages.show_error(warning, "Ovrin Patch Version Mismatch");
 }
 
-bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
+bool PatchKeeper::load_file(const PatchFile& wanted)
 {
     const fxp::Contents file = fxp::read(wanted.path);
     if (file.state == fxp::Contents::unreadable) return false;
@@ -83,8 +84,8 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
     }
     bool loaded = false;
     if (file.state == fxp::Contents::good) {
-        const Exclusive exclusive(*this);
-        loaded = load_raw(file.container, true);
+        const AudioGate::Exclusive exclusive(gate);
+        loaded = load_container(file.container, Reader::patch_file);
         if (loaded) {
             storage.get_patch().name = wanted.name;
             storage.get_patch().category = wanted.category;
@@ -100,28 +101,19 @@ bool OvrinSynthesizer::load_patch_from_file(const PatchFile& wanted)
 }
 
 // While the engine stands still. Data that is no patch changes nothing, and held notes go on.
-bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_preset)
+bool PatchKeeper::load_container(std::span<const std::byte> container, Reader reader)
 {
     OvrinPatch& patch = storage.get_patch();
     const OvrinPatch::LoadOptions options{
-        .is_preset = is_preset,
+        .is_preset = reader == Reader::patch_file,
         .restore_mseg_snap = UserDefaults::get_int(storage, "restoreMSEGSnapFromPatch", 1) != 0};
     {
         const std::lock_guard wavetables(storage.wavetable_mutex);
         if (!patch.load_patch_data(container, options)) return false;
     }
-    stop_all_sound();
-    reserve_oscillators();
-    for (ScenePlayer& player : players) player.reserve_voices(most_voices());
-    patch.routings_changed = true;
     ++loaded_patches;
     storage.messages.drop_postponed_question(); // about the patch before
-    apply_performance_state(storage);
-    effects.reload_all();
-    for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
-    patch.setup_changed = false; // there are no voices
-    refresh_values({{true, true}});
-
+    player.play_anew();
     editor.refresh_editor = true;
     editor.patch_changed = true;
     return true;
@@ -129,30 +121,30 @@ bool OvrinSynthesizer::load_raw(std::span<const std::byte> container, bool is_pr
 
 // ---- Where the present patch is from
 
-std::filesystem::path OvrinSynthesizer::current_file() const
+std::filesystem::path PatchKeeper::current_file() const
 {
     const std::lock_guard lock(file_mutex);
-    return patch_file;
+    return present_file;
 }
 
-void OvrinSynthesizer::set_current_file(std::filesystem::path file)
+void PatchKeeper::set_current_file(std::filesystem::path file)
 {
     const std::lock_guard lock(file_mutex);
-    patch_file = std::move(file);
+    present_file = std::move(file);
 }
 
-int OvrinSynthesizer::current_patch() const
+int PatchKeeper::current_patch() const
 {
     return storage.patch_list()->find(current_file());
 }
 
-int OvrinSynthesizer::current_category() const
+int PatchKeeper::current_category() const
 {
     return storage.patch_list()->category_of(current_file());
 }
 
 // Projects name their patch, and the browser steps on from it.
-std::filesystem::path OvrinSynthesizer::file_of_name() const
+std::filesystem::path PatchKeeper::file_of_name() const
 {
     const OvrinPatch& patch = storage.get_patch();
     const auto list = storage.patch_list();
@@ -165,7 +157,7 @@ std::filesystem::path OvrinSynthesizer::file_of_name() const
 // ---- The tuning that a patch brings
 
 // The answer may come much later. By then it counts only if the patch is still the same.
-void OvrinSynthesizer::ask_for_patch_tuning()
+void PatchKeeper::ask_for_patch_tuning()
 {
     storage.messages.ask_when_open(
         "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
@@ -180,17 +172,17 @@ void OvrinSynthesizer::ask_for_patch_tuning()
 // ---- The host's project
 
 // At once, so that the host finds the new values right after. A block that comes meanwhile is silent.
-void OvrinSynthesizer::load_state(std::vector<std::byte> container)
+void PatchKeeper::load_project(std::span<const std::byte> container)
 {
     editor.raw_load_applied = false;
     bool loaded;
     {
-        const Exclusive exclusive(*this);
-        loaded = load_raw(container, false);
+        const AudioGate::Exclusive exclusive(gate);
+        loaded = load_container(container, Reader::project);
         if (loaded) {
             set_current_file(file_of_name());
             apply_project_settings(storage);
-            centre_channels();
+            player.centre_channels();
         }
     }
     if (loaded) restore_project_tuning(storage);
@@ -202,17 +194,17 @@ void OvrinSynthesizer::load_state(std::vector<std::byte> container)
                                     "Error");
 }
 
-std::vector<std::byte> OvrinSynthesizer::save_state()
+std::vector<std::byte> PatchKeeper::save_project()
 {
-    wait_for_blocks([this] { return patch_change.is_under_way(); });
-    if (patch_change.is_waiting()) load_queued_patches();
+    gate.wait_for_blocks([this] { return change.is_under_way(); });
+    if (change.is_waiting()) load_waiting();
     return save_for(Reader::project);
 }
 
 // The patch as it stands, or will stand with the next block: with everything that was chosen.
-std::vector<std::byte> OvrinSynthesizer::save_for(Reader reader)
+std::vector<std::byte> PatchKeeper::save_for(Reader reader)
 {
-    finish_changes(Changes::all);
+    player.finish_all_changes();
     const std::lock_guard lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
     store_performance_state(storage);
@@ -226,7 +218,7 @@ std::vector<std::byte> OvrinSynthesizer::save_for(Reader reader)
 // ---- The user's library
 
 // Nothing: the name or the category can't be a file's.
-std::optional<std::filesystem::path> OvrinSynthesizer::own_patch_file() const
+std::optional<std::filesystem::path> PatchKeeper::own_file() const
 {
     const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
@@ -236,7 +228,7 @@ std::optional<std::filesystem::path> OvrinSynthesizer::own_patch_file() const
     return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
 }
 
-void OvrinSynthesizer::save_patch()
+void PatchKeeper::save()
 {
     OvrinPatch& patch = storage.get_patch();
     std::string name, category;
@@ -246,7 +238,7 @@ void OvrinSynthesizer::save_patch()
         name = patch.name;
         category = patch.category;
     }
-    const auto file = own_patch_file();
+    const auto file = own_file();
     std::error_code error;
     if (file) std::filesystem::create_directories(file->parent_path(), error);
     if (!file && is_absolute(category)) {
@@ -264,7 +256,7 @@ void OvrinSynthesizer::save_patch()
         return;
     }
     const auto write = [this, file = *file, name, contents = save_for(Reader::patch_file)](bool yes) {
-        if (yes) write_patch_file(file, name, contents);
+        if (yes) write_file(file, name, contents);
     };
     if (std::filesystem::exists(*file, error))
         storage.messages.ask("The patch '" + name + "' already exists in '" + category +
@@ -274,8 +266,8 @@ void OvrinSynthesizer::save_patch()
         write(true);
 }
 
-void OvrinSynthesizer::write_patch_file(const std::filesystem::path& path, const std::string& name,
-                                        std::span<const std::byte> contents)
+void PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,
+                             std::span<const std::byte> contents)
 {
     if (!fxp::write(path, name, contents)) {
         storage.messages.show_error(

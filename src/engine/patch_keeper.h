@@ -1,0 +1,100 @@
+#pragma once
+
+#include "engine/patch_change.h"
+
+#include <atomic>
+#include <cstddef>
+#include <filesystem>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+class AudioGate;
+class OvrinStorage;
+struct EditorSync;
+
+// What the keeper of the patch asks of the engine that plays it.
+class PatchPlayer
+{
+public:
+    virtual void finish_all_changes() = 0; // afterwards the patch has everything that was chosen
+
+    // While the engine stands still:
+    virtual void play_anew() = 0;       // the patch is another one
+    virtual void centre_channels() = 0; // forgets their bends
+
+protected:
+    ~PatchPlayer() = default;
+};
+
+// The present patch as a whole: where it is from, which one comes next, and how it gets into files and
+// projects.
+class PatchKeeper
+{
+public:
+    PatchKeeper(OvrinStorage&, EditorSync&, AudioGate&, PatchPlayer&);
+
+    // ---- The next patch. While audio runs, the sound fades out before it comes
+    void request(int index) { request({index, {}}); }                   // of the storage's list
+    void request_file(const std::string& path) { request({-1, path}); } // UTF-8
+    int waiting_patch() const { return change.waiting_index(); }        // not yet loaded; -1: none
+    void jog_category(bool next);
+    void jog_patch(bool next, bool stay_in_category);
+    void select_random_patch();
+
+    // ---- Where the present one stands in the storage's list as that is now. -1: nowhere
+    int current_patch() const;
+    int current_category() const;
+
+    // ---- Keeping it
+    void save(); // under its name and category in the user's folder. Asks before it replaces a file
+    std::vector<std::byte> save_project();
+    void load_project(std::span<const std::byte>); // at once, also while audio runs
+
+    // ---- The change from one to the next, for the engine
+    float next_gain() { return change.next_gain(); }           // of a block; the audio thread's
+    bool is_waiting() const { return change.is_waiting(); }    // a patch, to be loaded
+    bool is_changing() const { return change.is_under_way(); } // from the request on
+    bool is_silent() const { return change.is_silent(); }      // while it is replaced
+    void load_when_silent();                                   // on a thread with time
+
+private:
+    enum class Reader
+    {
+        project, // which also keeps tuning, controllers and the editor's view
+        patch_file
+    };
+    struct PatchFile
+    {
+        std::filesystem::path path;
+        std::string name, category;
+    };
+
+    void request(PatchChange::Wish);
+    void load_waiting();
+    std::optional<PatchFile> find_file(const PatchChange::Wish&) const;
+    bool load_file(const PatchFile&);
+    bool load_container(std::span<const std::byte>, Reader);
+    void warn_of_newer_patch() const;
+    void ask_for_patch_tuning();
+
+    std::vector<std::byte> save_for(Reader);
+    std::optional<std::filesystem::path> own_file() const;
+    void write_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
+
+    std::filesystem::path file_of_name() const;
+    std::filesystem::path current_file() const;
+    void set_current_file(std::filesystem::path);
+
+    OvrinStorage& storage;
+    EditorSync& editor;
+    AudioGate& gate;
+    PatchPlayer& player;
+
+    PatchChange change;
+    std::filesystem::path present_file; // guarded by file_mutex
+    mutable std::mutex file_mutex;
+    std::atomic<unsigned> loaded_patches{0}; // up to now
+};
