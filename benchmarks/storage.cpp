@@ -1,7 +1,7 @@
 // What it costs to start an instance for a musician with 5,000 patches and 500 wavetables.
 
-#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
+#include "common/storage/file_list.h"
 #include "platform/dialogs.h"
 
 #include <benchmark/benchmark.h>

@@ -53,6 +53,7 @@ TEST(Vocoder, OpensTheBandsThatTheSideChainSpeaksIn)
 TEST(Vocoder, KeepsQuietWhileNobodySpeaks)
 {
     EffectPlayer player(fxt_vocoder);
-    player.play(20, [](int, std::size_t i) { return sine(440., i); }, [](int, std::size_t) { return 0.; });
+    player.play(
+        20, [](int, std::size_t i) { return sine(440., i); }, [](int, std::size_t) { return 0.; });
     EXPECT_EQ(peak(player.left), 0.f);
 }

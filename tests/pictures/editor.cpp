@@ -1,6 +1,6 @@
+#include "gui/editor/editor.h"
 #include "common/storage/file_list.h"
 #include "engine/synthesizer.h"
-#include "gui/editor/editor.h"
 #include "gui/window/look.h"
 #include "gui/window/picture.h"
 

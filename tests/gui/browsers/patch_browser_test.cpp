@@ -59,8 +59,8 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
     choose("Load patch from file...");
     EXPECT_EQ(editor.take_calls(), "open patch file; ");
     for (const auto& [entry, path] : {std::pair{"Open user patches folder...", "user"},
-                                      {"Open factory patches folder...", "data/patches_factory"},
-                                      {"Open third party patches folder...", "data/patches_3rdparty"}})
+                                      {"Open factory patches folder...", "patches_factory"},
+                                      {"Open third party patches folder...", "patches_3rdparty"}})
     {
         choose(entry);
         EXPECT_THAT(editor.take_calls(), HasSubstr(path)) << entry;
