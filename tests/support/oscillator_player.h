@@ -139,8 +139,7 @@ inline Partial partial(const std::vector<float>& signal, double frequency,
     return {2. * std::abs(sum) / n, std::atan2(sum.real(), sum.imag())};
 }
 
-// The frequency of the partial near a guess, from how its phase moves between two halves.
-// Of the partial near the guess. 0: there is none.
+// The frequency of the partial near a guess, from how its phase moves between two halves. 0: there is none.
 inline double measure_frequency(const std::vector<float>& signal, double guess,
                                 double rate = OscillatorPlayer::rate)
 {

@@ -40,8 +40,8 @@ private:
 
         void measure(float next)
         {
-            const bool was_silent =
-                std::fabs(last) + std::fabs(before) < 1e-9f; // what begins may do so at once
+            // What begins after silence may do so at once.
+            const bool was_silent = std::fabs(last) + std::fabs(before) < 1e-9f;
             step = was_silent ? 0.f : 2.f * last - before - next;
         }
         void remember(const float* end)

@@ -21,7 +21,7 @@ public:
             return true;
         }
         alignas(16) float without[2][4 * quads];
-        float* const second = right ? right : left;
+        float* const second = right ? right : left; // mono is done twice, with the same result
         copy_block(left, without[0], quads);
         copy_block(second, without[1], quads);
         section(left, right);
