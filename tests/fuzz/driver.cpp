@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <iterator>
 #include <random>
@@ -16,7 +17,7 @@ namespace
 {
 using Clock = std::chrono::steady_clock;
 
-constexpr double slow_input = 5.; // seconds; a musician would call it hanging
+constexpr double slow_input = 5.; // seconds of work; a musician would call it hanging
 
 std::string current_input;
 std::string crash_file;
@@ -126,11 +127,11 @@ private:
 void run(const std::string& input)
 {
     current_input = input;
-    const auto start = Clock::now();
+    const std::clock_t start = std::clock(); // other programs may keep the machine busy
     LLVMFuzzerTestOneInput(reinterpret_cast<const std::uint8_t*>(input.data()), input.size());
-    const std::chrono::duration<double> time = Clock::now() - start;
-    if (time.count() < slow_input) return;
-    std::fprintf(stderr, "An input of %zu bytes took %.1f s\n", input.size(), time.count());
+    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+    if (seconds < slow_input) return;
+    std::fprintf(stderr, "An input of %zu bytes took %.1f s\n", input.size(), seconds);
     keep_input();
     std::exit(1);
 }

@@ -1,0 +1,71 @@
+#include "engine/synthesizer.h"
+#include "fuzz.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "platform/threads.h"
+
+#include "../support/temporary_folder.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+
+// Projects, played: whatever their numbers are, notes take no longer than a musician would wait.
+
+namespace
+{
+struct Player
+{
+    const FlushDenormals flush;
+    const TemporaryFolder user;
+    OvrinSynthesizer synth{nullptr, {FACTORY_DATA, user.path().string()}};
+
+    Player()
+    {
+        PlatformDialogs::set_sink([](auto...) { return 0; });
+        synth.set_samplerate(48000.f);
+        synth.set_processing(true);
+    }
+    void play(int blocks)
+    {
+        for (; blocks > 0; --blocks) {
+            synth.process();
+            for (const auto& side : synth.output)
+                for (const float sample : side)
+                    if (!std::isfinite(sample)) {
+                        std::fputs("A sample is no number\n", stderr);
+                        std::abort();
+                    }
+        }
+    }
+};
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
+{
+    static Player player;
+    const auto* bytes = reinterpret_cast<const std::byte*>(data);
+    player.synth.load_state({bytes, bytes + size});
+    player.play(2);
+    for (const int key : {24, 60, 100, 60}) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.play(30);
+    }
+    for (const int key : {24, 60, 100}) player.synth.release_note(0, key, 0);
+    player.play(30);
+    player.synth.all_notes_off();
+    return 0;
+}
+
+std::vector<std::string> fuzz_seeds()
+{
+    const auto patches = std::filesystem::path(FACTORY_DATA) / "patches_factory";
+    std::vector<std::string> seeds;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(patches)) {
+        const auto text = platform::read_text(entry.path());
+        // Without its container, whose sizes changes would make wrong.
+        const auto begin = text ? text->find('<') : std::string::npos, end = text ? text->rfind("</patch>") : 0;
+        if (begin < end && end != std::string::npos) seeds.push_back(text->substr(begin, end + 8 - begin));
+    }
+    return seeds;
+}
