@@ -1,14 +1,21 @@
 #include "played_bank.h"
 
+#include <chrono>
 #include <cmath>
 
-PlayedBank::PlayedBank(unsigned seed, const OvrinStorage::Folders& folders)
+PlayedBank::PlayedBank(unsigned seed, const OvrinStorage::Folders& folders, Watchdog& watchdog)
     : bank(folders), audio_dice(seed), window_dice(seed + 1)
 {
     bank.getStateInformation(project);
     restart(48000.);
-    audio = std::thread([this] {
-        while (!stopping) play();
+    audio = std::thread([this, &watchdog] {
+        Watchdog::Watched watched(watchdog, "The bank's audio thread");
+        while (!stopping) {
+            watched.begin_step();
+            play();
+            if (audio_dice.one_in(2000))
+                std::this_thread::sleep_for(std::chrono::milliseconds(audio_dice.below(150)));
+        }
     });
 }
 
@@ -31,7 +38,8 @@ void PlayedBank::play()
     Dice& dice = audio_dice;
     if (dice.one_in(10)) {
         const auto& parameters = bank.getParameters();
-        parameters[dice.below(parameters.size())]->setValueNotifyingHost(dice.share());
+        parameters[dice.below(parameters.size())]->setValueNotifyingHost(
+            dice.one_in(10) ? float(dice.from(-1, 2)) : dice.share());
     }
 
     constexpr int sizes[] = {0, 1, 31, 32, 64, 100, 441, 512, longest};

@@ -1,17 +1,19 @@
 #pragma once
 
 #include "../stress/dice.h"
+#include "../stress/watchdog.h"
 #include "effectsbank/processor.h"
 
 #include <atomic>
 #include <mutex>
 #include <thread>
 
-// An effects bank in a host that never rests: its audio thread sends automation and buffers of all sizes.
+// An effects bank in a host that never rests: its audio thread sends automation and buffers of all sizes,
+// and stops at times for a moment.
 class PlayedBank
 {
 public:
-    PlayedBank(unsigned seed, const OvrinStorage::Folders&);
+    PlayedBank(unsigned seed, const OvrinStorage::Folders&, Watchdog&);
     ~PlayedBank();
 
     OvrinfxAudioProcessor bank;

@@ -15,40 +15,53 @@
 #include <string>
 #include <typeinfo>
 #include <utility>
+#include <vector>
 
-// Opens a window, clicks, drags and types anywhere in it, chooses from its menus, and closes it at any time.
+// Opens a window, clicks, drags and types anywhere in it, drops files, and closes it at any time. Menus stay
+// open for a while: whatever happens then happens under them.
 class RandomUser
 {
 public:
     using Opener = std::function<std::unique_ptr<juce::Component>()>;
-    RandomUser(unsigned seed, Opener open) : dice(seed), open(std::move(open)) {}
+    RandomUser(unsigned seed, Opener open, std::vector<std::string> files_to_drop = {})
+        : dice(seed), open(std::move(open)), files(std::move(files_to_drop))
+    {
+    }
 
     juce::Component* window() const { return content.get(); }
     const std::string& last_deed() const { return deed; } // for whoever looks for the reason of a failure
 
     void act()
     {
+        deed.clear();
+        if (menu) {
+            if (dice.one_in(4)) choose_from(*std::exchange(menu, {})); // the window may be gone
+            return;
+        }
         if (!content) {
             content = open();
             mouse.emplace(*content);
         }
-        set_menu_shower([this](const Menu& menu, auto&&...) { choose_from(menu); });
-        deed.clear();
+        // Half of the menus are real ones in the window, where clicks and keys find them.
+        if (dice.one_in(2)) set_menu_shower([this](Menu shown, auto&&...) { menu = std::move(shown); });
         const int choice = dice.below(100);
         if (choice < 60)
             drag();
-        else if (choice < 75)
+        else if (choice < 70)
             turn_wheel();
-        else if (choice < 85)
+        else if (choice < 78)
             double_click();
-        else if (choice < 95)
-            type();
+        else if (choice < 86)
+            press_a_key();
+        else if (choice < 92)
+            fill_in_a_field();
+        else if (choice < 94)
+            drop_a_file();
         else if (choice < 98)
             picture_of(*content);
         else
             content.reset();
         set_menu_shower({});
-        if (const auto action = std::exchange(chosen, {})) action(); // the window may be gone
     }
 
 private:
@@ -85,7 +98,7 @@ private:
         const auto at = somewhere();
         mouse->double_click(at.x, at.y);
     }
-    void type()
+    void press_a_key()
     {
         const int keys[] = {juce::KeyPress::returnKey, juce::KeyPress::escapeKey, juce::KeyPress::tabKey,
                             juce::KeyPress::deleteKey, juce::KeyPress::downKey,   '1'};
@@ -93,16 +106,36 @@ private:
         juce::Component::SafePointer<juce::Component> target(content->getComponentAt(somewhere()));
         while (target && !target->keyPressed(key) && target) target = target->getParentComponent();
     }
-    void choose_from(const Menu& menu)
+    void fill_in_a_field()
     {
-        if (menu.entries.empty()) return;
-        const Menu& entry = *std::next(menu.entries.begin(), dice.below(int(menu.entries.size())));
+        constexpr const char* texts[] = {
+            "0",   "1",    "-1",  "15",    "100 %", "440 Hz", "1e9",
+            "nan", "1/16", "C 4", "Leads", "../x",  "",       "A/B: \"C\" & <D>"};
+        juce::TextEditor* field = field_in(*content);
+        if (!field) return press_a_key();
+        const char* text = dice.any(texts);
+        deed += std::string(" types ") + text;
+        field->setText(text);
+        if (dice.one_in(2)) field->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    }
+    void drop_a_file()
+    {
+        auto* target = dynamic_cast<juce::FileDragAndDropTarget*>(content.get());
+        if (!target || files.empty()) return;
+        const std::string& file = files[std::size_t(dice.below(int(files.size())))];
+        deed += " drops " + file;
+        target->filesDropped({juce::String::fromUTF8(file.c_str())}, 0, 0);
+    }
+    void choose_from(const Menu& shown)
+    {
+        if (shown.entries.empty()) return;
+        const Menu& entry = *std::next(shown.entries.begin(), dice.below(int(shown.entries.size())));
         if (!entry.enabled) return;
         deed += " > " + entry.text;
-        if (entry.entries.empty())
-            chosen = entry.action;
-        else
+        if (!entry.entries.empty())
             choose_from(entry);
+        else if (entry.action)
+            entry.action();
     }
 
     juce::Point<float> somewhere()
@@ -113,13 +146,22 @@ private:
             deed += std::string(" ") + typeid(*there).name() + " " + there->getTitle().toStdString();
         return at;
     }
+    // The one on top.
+    static juce::TextEditor* field_in(juce::Component& component)
+    {
+        if (!component.isVisible()) return nullptr;
+        for (int i = component.getNumChildComponents(); --i >= 0;)
+            if (auto* field = field_in(*component.getChildComponent(i))) return field;
+        return dynamic_cast<juce::TextEditor*>(&component);
+    }
 
     Dice dice;
     std::string deed;
     const Opener open;
+    const std::vector<std::string> files;
     std::unique_ptr<juce::Component> content;
     std::optional<Mouse> mouse;
-    std::function<void()> chosen;
+    std::optional<Menu> menu; // which is open
 };
 
 inline unsigned chosen_seed()

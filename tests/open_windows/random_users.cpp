@@ -1,4 +1,5 @@
 #include "../gui/support/messages.h"
+#include "../stress/odd_things.h"
 #include "../stress/window_thread.h"
 #include "../support/temporary_folder.h"
 #include "gui/editor/editor.h"
@@ -10,42 +11,77 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <string>
+#include <vector>
+
+namespace
+{
+std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
+{
+    std::vector<std::string> files = {user.path().string(), "/nowhere/a.fxp"};
+    for (const char* name : {"1", "2", "3", "4"}) {
+        files.push_back(user.write(name + std::string(".scl"), odd_scale(dice)).string());
+        files.push_back(user.write(name + std::string(".kbm"), odd_keyboard_mapping(dice)).string());
+    }
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(FACTORY_DATA))
+        if (entry.is_regular_file() && dice.one_in(10)) files.push_back(entry.path().string());
+    return files;
+}
+}
 
 // No invalid sample, and nothing for a sanitizer to find.
-TEST(OpenWindows, OutliveRandomUsersAndHosts)
+TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
 {
     setenv("PATH", "/nowhere", 1); // no browser opens, and no file manager
     const unsigned seed = chosen_seed();
+    const char* seconds = std::getenv("OVRIN_SECONDS");
+    Watchdog watchdog("OVRIN_SEED=" + std::to_string(seed));
+    Watchdog::Watched window_thread(watchdog, "The window thread");
+    Dice dice(seed);
+
     const TemporaryFolder user;
     user.write("Skins/Plain.ovrin-skin/skin.xml",
                "<ovrin-skin name='Plain' version='2'><globals/><component-classes/><controls/></ovrin-skin>");
     user.write("Skins/Broken.ovrin-skin/skin.xml", "<ovrin-skin name='Broken'><globals>");
+    const std::vector<std::string> files = files_to_drop(dice, user);
     const OvrinStorage::Folders folders{FACTORY_DATA, user.path().string()};
     {
-        PlayedInstance instance(seed, folders);
-        PlayedBank bank(seed + 1, folders);
-        WindowThread host(seed + 3, instance);
-        RandomUser at_synthesizer(seed + 4,
-                                  [&] { return std::make_unique<OvrinGUIEditor>(instance.synth()); });
-        RandomUser at_bank(seed + 5,
-                           [&] { return std::unique_ptr<juce::Component>(bank.bank.createEditor()); });
-        SkinCatalog::get().rescanForSkins(instance.synth().storage);
+        PlayedInstance instances[] = {{seed + 1, folders, watchdog}, {seed + 2, folders, watchdog}};
+        PlayedBank bank(seed + 3, folders, watchdog);
+        WindowThread hosts[] = {{seed + 4, instances[0], window_thread},
+                                {seed + 5, instances[1], window_thread}};
+        const auto editor_of = [](PlayedInstance& instance) {
+            return [&] { return std::make_unique<OvrinGUIEditor>(instance.synth()); };
+        };
+        // The first instance has two windows.
+        RandomUser users[] = {
+            {seed + 6, editor_of(instances[0]), files},
+            {seed + 7, editor_of(instances[0]), files},
+            {seed + 8, editor_of(instances[1]), files},
+            {seed + 9, [&] { return std::unique_ptr<juce::Component>(bank.bank.createEditor()); }, files}};
+        SkinCatalog::get().rescanForSkins(instances[0].synth().storage);
 
-        Dice dice(seed + 6);
         using Clock = std::chrono::steady_clock;
-        for (const auto end = Clock::now() + std::chrono::seconds(3); Clock::now() < end;) {
-            host.act();
+        const auto end = Clock::now() + std::chrono::duration<double>(seconds ? std::atof(seconds) : 5.);
+        while (Clock::now() < end) {
+            hosts[dice.below(2)].act();
+            window_thread.begin_step();
             bank.act();
-            at_synthesizer.act();
-            at_bank.act();
-            if (auto* editor = dynamic_cast<OvrinGUIEditor*>(at_synthesizer.window());
-                editor && dice.one_in(50)) {
-                const auto& skins = SkinCatalog::get().availableSkins();
-                editor->setupSkinFromEntry(skins[std::size_t(dice.below(int(skins.size())))]);
+            window_thread.begin_step();
+            RandomUser& someone = users[dice.below(4)];
+            someone.act();
+            if (auto* editor = dynamic_cast<OvrinGUIEditor*>(someone.window())) {
+                window_thread.begin_step();
+                if (dice.one_in(5)) editor->runIdleCycle();
+                if (dice.one_in(50)) {
+                    const auto& skins = SkinCatalog::get().availableSkins();
+                    editor->setupSkinFromEntry(skins[std::size_t(dice.below(int(skins.size())))]);
+                }
             }
+            window_thread.begin_step();
             handle_messages();
         }
-        EXPECT_TRUE(instance.is_sane());
+        for (const PlayedInstance& instance : instances) EXPECT_TRUE(instance.is_sane());
         EXPECT_TRUE(bank.is_sane());
     }
     handle_messages();

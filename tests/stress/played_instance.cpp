@@ -5,6 +5,7 @@
 #include "pluginterfaces/vst/ivstprocesscontext.h"
 
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <limits>
 
@@ -42,7 +43,7 @@ public:
     {
         constexpr int sizes[] = {0, 1, 7, 31, 32, 64, 64, 100, 128, 256, 441, 512, longest};
         constexpr int output_buses[] = {0, 1, 1, 3, 3, 3};
-        data.processMode = kRealtime;
+        data.processMode = dice.one_in(100) ? kOffline : kRealtime;
         data.symbolicSampleSize = kSample32;
         data.numSamples = dice.any(sizes);
         data.numOutputs = dice.any(output_buses);
@@ -101,14 +102,19 @@ private:
     ProcessContext context;
 };
 
-PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folders)
+PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folders, Watchdog& watchdog)
     : dice(seed), processor((folders_for_next = &folders, make_synthesizer))
 {
     processor.initialize(&application);
     engine = latest;
     restart(sample_rate);
-    audio = std::thread([this] {
-        while (!stopping) play();
+    audio = std::thread([this, &watchdog] {
+        Watchdog::Watched watched(watchdog, "The instrument's audio thread");
+        while (!stopping) {
+            watched.begin_step();
+            play();
+            if (!quiet && dice.one_in(2000)) pause();
+        }
     });
 }
 
@@ -150,6 +156,15 @@ void PlayedInstance::play()
     song_position = dice.one_in(200) ? dice.below(1000) : song_position + 2. * seconds;
 }
 
+void PlayedInstance::pause()
+{
+    const std::lock_guard lock(processing);
+    const bool tells = dice.one_in(2);
+    if (tells) processor.setProcessing(false);
+    std::this_thread::sleep_for(std::chrono::milliseconds(dice.below(150)));
+    if (tells) processor.setProcessing(true);
+}
+
 void PlayedInstance::add_messages(Call& call)
 {
     const auto offset = [&] { return dice.below(call.data.numSamples + 10); };
@@ -174,8 +189,8 @@ void PlayedInstance::add_messages(Call& call)
     if (dice.one_in(3)) {
         const ParamID id = dice.one_in(5) ? ParamID(Instrument::first_macro_id + dice.below(n_macros))
                                           : ParamID(dice.below(n_total_params));
-        call.changes.add(id, offset(),
-                         dice.one_in(50) ? std::numeric_limits<double>::quiet_NaN() : double(dice.share()));
+        constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
+        call.changes.add(id, offset(), dice.one_in(10) ? dice.any(odd) : double(dice.share()));
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "dice.h"
 #include "host_objects.h"
+#include "watchdog.h"
 
 #include "engine/synthesizer.h"
 #include "vst3/processor.h"
@@ -12,11 +13,11 @@
 #include <thread>
 
 // An instance in a host that never rests: its audio thread sends notes, controllers and automation of all
-// kinds, in buffers of all sizes.
+// kinds, in buffers of all sizes. At times it stops for a moment, with or without a word.
 class PlayedInstance
 {
 public:
-    PlayedInstance(unsigned seed, const OvrinStorage::Folders&);
+    PlayedInstance(unsigned seed, const OvrinStorage::Folders&, Watchdog&);
     ~PlayedInstance();
 
     OvrinSynthesizer& synth() { return *engine; }
@@ -35,6 +36,7 @@ private:
     class Call;
 
     void play();
+    void pause();
     void add_messages(Call&);
     void let_go(Call&);
 

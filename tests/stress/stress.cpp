@@ -21,14 +21,17 @@ int main(int count, char** arguments)
     }
     std::printf("--seed %u\n", seed);
     std::fflush(stdout);
+    Watchdog watchdog("--seed " + std::to_string(seed));
+    Watchdog::Watched window_thread(watchdog, "The window thread");
 
     PlatformDialogs::set_sink([](auto, const std::string&, const std::string&) { return 0; });
     const TemporaryFolder user;
     const OvrinStorage::Folders folders{FACTORY_DATA, user.path().string()};
     int failures = 0;
     {
-        PlayedInstance instances[] = {{seed + 1, folders}, {seed + 2, folders}};
-        WindowThread windows[] = {{seed + 3, instances[0]}, {seed + 4, instances[1]}};
+        PlayedInstance instances[] = {{seed + 1, folders, watchdog}, {seed + 2, folders, watchdog}};
+        WindowThread windows[] = {{seed + 3, instances[0], window_thread},
+                                  {seed + 4, instances[1], window_thread}};
 
         Dice dice(seed);
         using Clock = std::chrono::steady_clock;

@@ -3,15 +3,20 @@
 #include "common/patch/mseg_model.h"
 #include "common/storage/clipboard.h"
 #include "common/tuning/tunings.h"
+#include "engine/fxp_file.h"
+#include "odd_things.h"
+#include "platform/files.h"
 #include "vst3/parameter_ids.h"
 
 #include <chrono>
+#include <limits>
 #include <thread>
 
 using namespace host;
 
-WindowThread::WindowThread(unsigned seed, PlayedInstance& instance)
-    : dice(seed), instance(instance), synth(instance.synth()), patch(synth.storage.get_patch())
+WindowThread::WindowThread(unsigned seed, PlayedInstance& instance, Watchdog::Watched& watched)
+    : dice(seed), instance(instance), watched(watched), synth(instance.synth()),
+      patch(synth.storage.get_patch())
 {
     projects.push_back(synth.save_state());
 }
@@ -31,6 +36,7 @@ void WindowThread::act()
         {30, &WindowThread::edit_patch},
         {20, &WindowThread::change_effects},
         {10, &WindowThread::change_settings},
+        {5, &WindowThread::change_tuning},
         {5, &WindowThread::copy_and_paste},
         {1, &WindowThread::restart},
     };
@@ -38,13 +44,18 @@ void WindowThread::act()
     for (const auto& candidate : actions) total += candidate.weight;
     int chosen = dice.below(total);
     for (const auto& candidate : actions)
-        if ((chosen -= candidate.weight) < 0) return (this->*candidate.action)();
+        if ((chosen -= candidate.weight) < 0) {
+            watched.begin_step();
+            return (this->*candidate.action)();
+        }
 }
 
 void WindowThread::set_a_parameter()
 {
     const int index = dice.below(vst3::firstMidiParamId);
-    instance.controller().setParamNormalized(ParamID(vst3::idAtListIndex(index)), dice.share());
+    constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
+    instance.controller().setParamNormalized(ParamID(vst3::idAtListIndex(index)),
+                                             dice.one_in(10) ? dice.any(odd) : double(dice.share()));
 }
 
 void WindowThread::read_a_parameter()
@@ -72,7 +83,9 @@ void WindowThread::use_project()
     }
     MemoryStream stream;
     stream.data = projects[std::size_t(dice.below(int(projects.size())))];
-    if (dice.one_in(4)) // damaged somewhere, but recognised
+    if (dice.one_in(3))
+        stream.data = with_odd_numbers(stream.data, dice);
+    else if (dice.one_in(4)) // damaged somewhere, but recognised
         for (int i = dice.below(20); i > 0; --i)
             stream.data[std::size_t(dice.from(4, int(stream.data.size()) - 1))] = std::byte(dice.below(256));
     instance.controller().setState(&stream);
@@ -80,7 +93,7 @@ void WindowThread::use_project()
 
 void WindowThread::choose_patch()
 {
-    switch (dice.below(5)) {
+    switch (dice.below(7)) {
     case 0:
         return synth.patches.jog_patch(dice.one_in(2), dice.one_in(2));
     case 1:
@@ -89,6 +102,14 @@ void WindowThread::choose_patch()
         return synth.patches.select_random_patch();
     case 3:
         return synth.patches.save();
+    case 4:
+        return synth.storage.refresh_patch_list();
+    case 5: {
+        const std::string path = synth.storage.user_data_path + "odd.fxp";
+        fxp::write(platform::path_from_utf8(path), "odd",
+                   with_odd_numbers(projects[std::size_t(dice.below(int(projects.size())))], dice));
+        return synth.patches.request_file(path);
+    }
     default:
         return synth.patches.request(dice.below(100));
     }
@@ -141,7 +162,7 @@ void WindowThread::change_settings()
     const int s = dice.below(n_scenes), o = dice.below(n_oscs);
     OvrinStorage& storage = synth.storage;
     const std::lock_guard looking(storage.patch_mutex);
-    switch (dice.below(9)) {
+    switch (dice.below(8)) {
     case 0:
         synth.editor.learn_param = dice.below(n_total_params);
         break;
@@ -158,19 +179,15 @@ void WindowThread::change_settings()
         patch.scene[s].osc[o].pending_type = dice.below(n_osc_types);
         break;
     case 5:
-        storage.apply_scale(Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n"
-                                                    " 1028.6\n 2/1\n"));
+        storage.mpe_enabled = dice.one_in(2);
+        storage.mpe_pitch_bend_range = float(dice.from(1, 96));
         break;
     case 6:
-        storage.reset_scale();
-        storage.set_tuning_application_mode(dice.below(2));
-        break;
-    case 7:
         patch.scene[s].mono_voice_priority = dice.below(4);
         patch.hardclip_mode_global = dice.below(3);
         patch.hardclip_mode_scene[s] = dice.below(3);
         break;
-    case 8: {
+    case 7: {
         Parameter& parameter = *patch.param_ptr[std::size_t(dice.below(n_total_params))];
         parameter.temposync = dice.one_in(2) && parameter.can_temposync();
         parameter.extend_range = dice.one_in(2) && parameter.can_extend_range();
@@ -179,6 +196,27 @@ void WindowThread::change_settings()
         parameter.deform_type = parameter.has_deform_type() ? dice.below(4) : 0;
         break;
     }
+    }
+}
+
+void WindowThread::change_tuning()
+{
+    OvrinStorage& storage = synth.storage;
+    try {
+        switch (dice.below(6)) {
+        case 0:
+        case 1:
+            return storage.apply_scale(Tunings::parse_scl_text(odd_scale(dice)));
+        case 2:
+            return storage.apply_keyboard_mapping(Tunings::parse_kbm_text(odd_keyboard_mapping(dice)));
+        case 3:
+            return storage.set_tuning_application_mode(dice.below(2));
+        case 4:
+            return storage.toggle_tuning_bypass();
+        default:
+            return storage.init_standard_tuning();
+        }
+    } catch (const Tunings::TuningError&) { // which the user would read
     }
 }
 
@@ -199,8 +237,11 @@ bool WindowThread::falls_silent()
 {
     instance.be_quiet();
     const auto await = [&](double seconds_of_music, auto&& until) {
-        while (!until() && instance.quiet_seconds() < seconds_of_music)
+        for (double heard = 0., before = -1.; !until() && heard < seconds_of_music; before = heard) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            heard = instance.quiet_seconds();
+            if (heard != before) watched.begin_step();
+        }
     };
     await(0.5, [] { return false; }); // what waits has been loaded, and controllers have arrived
 

@@ -2,6 +2,7 @@
 
 #include "played_instance.h"
 
+#include <string>
 #include <vector>
 
 // What happens on the host's window thread while an instance plays: its generic editor, project files and
@@ -9,7 +10,7 @@
 class WindowThread
 {
 public:
-    WindowThread(unsigned seed, PlayedInstance&);
+    WindowThread(unsigned seed, PlayedInstance&, Watchdog::Watched&);
 
     void act(); // does one thing
 
@@ -25,11 +26,13 @@ private:
     void edit_patch();
     void change_effects();
     void change_settings();
+    void change_tuning();
     void copy_and_paste();
     void restart();
 
     Dice dice;
     PlayedInstance& instance;
+    Watchdog::Watched& watched; // the thread that this is used on
     OvrinSynthesizer& synth;
     OvrinPatch& patch;
     std::vector<std::vector<std::byte>> projects;
