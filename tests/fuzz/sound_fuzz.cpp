@@ -64,7 +64,8 @@ std::vector<std::string> fuzz_seeds()
     for (const auto& entry : std::filesystem::recursive_directory_iterator(patches)) {
         const auto text = platform::read_text(entry.path());
         // Without its container, whose sizes changes would make wrong.
-        const auto begin = text ? text->find('<') : std::string::npos, end = text ? text->rfind("</patch>") : 0;
+        const auto begin = text ? text->find('<') : std::string::npos,
+                   end = text ? text->rfind("</patch>") : 0;
         if (begin < end && end != std::string::npos) seeds.push_back(text->substr(begin, end + 8 - begin));
     }
     return seeds;

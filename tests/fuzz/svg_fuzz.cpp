@@ -37,7 +37,7 @@ std::vector<std::string> fuzz_seeds()
            <text x="5" y="20" font-size="12">Text</text><polygon points="1,1 2,9 30,4"/></svg>)svg"};
     for (int id = 101; id < 200; ++id) {
         const auto image = linked_image(editor_images, image_file_name("bmp", id));
-    if (!image.empty() && image.size() < 20000) seeds.emplace_back(image);
-}
-return seeds;
+        if (!image.empty() && image.size() < 20000) seeds.emplace_back(image);
+    }
+    return seeds;
 }
