@@ -50,6 +50,13 @@ void print_stacks()
 #endif
 }
 
+#ifndef _WIN32
+void stay(int)
+{
+    for (;;) pause();
+}
+#endif
+
 [[noreturn]] void end_of_crash(int signal)
 {
     std::printf("Signal %d\n", signal);
@@ -98,6 +105,10 @@ void Watchdog::bark(const Watched& watched, double seconds, const char* spent)
     std::printf("%s (%d) has %s for %.2f s at one step. %s\n", watched.name.c_str(), watched.number, spent,
                 seconds, repetition.c_str());
     std::fflush(stdout);
+#ifndef _WIN32
+    std::signal(SIGUSR1, stay); // until it has been looked at
+    pthread_kill(watched.thread, SIGUSR1);
+#endif
     print_stacks();
     std::fflush(stdout);
     std::_Exit(1);
@@ -107,7 +118,7 @@ Watchdog::Watched::Watched(Watchdog& dog, std::string name_of_thread)
     : watchdog(dog), name(std::move(name_of_thread))
 {
 #ifndef _WIN32
-    pthread_getcpuclockid(pthread_self(), &clock);
+    pthread_getcpuclockid(thread, &clock);
 #endif
 #ifdef __linux__
     number = gettid();

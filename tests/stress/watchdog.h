@@ -38,6 +38,7 @@ public:
         int number = 0; // by which the stacks know it
         std::atomic<unsigned> steps{0};
 #ifndef _WIN32
+        const pthread_t thread = pthread_self();
         clockid_t clock;
 #endif
 
