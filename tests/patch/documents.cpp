@@ -139,6 +139,8 @@ TEST(HostileDocuments, CannotLeadPastATable)
         "<a_filter1_cutoff type=\"2\" value=\"1\"><modrouting source=\"41\" depth=\"1\"/>"
         "<modrouting source=\"0\" depth=\"1\"/><modrouting source=\"7\" depth=\"nan\"/>"
         "<modrouting source=\"7\"/></a_filter1_cutoff>"
+        "<a_filter1_resonance type=\"2\" value=\"0\"><modrouting source=\"7\" depth=\"0.25\"/>"
+        "<modrouting source=\"7\" depth=\"0.5\"/></a_filter1_resonance>"
         "<a_octave type=\"2\" value=\"1\"><modrouting source=\"7\" depth=\"1\"/></a_octave>";
     const std::string rest =
         "<extraoscdata><x scene=\"0\" osc=\"3\" extra_n=\"1\"/><x scene=\"0\" osc=\"1\" extra_n=\"65\"/>"
@@ -161,7 +163,9 @@ TEST(HostileDocuments, CannotLeadPastATable)
     EXPECT_EQ(scene.pan2.value.f, 0.f);
     EXPECT_EQ(scene.wsunit.drive.value.f, 0.f) << "the bits of -1 are no number";
     EXPECT_TRUE(scene.mixer[SceneStorage::mix_o1].mute.value.b);
-    EXPECT_TRUE(scene.modulation_scene.empty() && scene.modulation_voice.empty());
+    ASSERT_EQ(scene.modulation_scene.size(), 1u) << "a source moves a parameter once";
+    EXPECT_EQ(scene.modulation_scene[0].depth, 0.25f);
+    EXPECT_TRUE(scene.modulation_voice.empty());
     EXPECT_EQ(scene.osc[1].extra.count, 0);
     EXPECT_EQ(patch->stepsequences[1][2].loop_start, 0);
     EXPECT_EQ(patch->stepsequences[1][2].loop_end, 15);

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <bitset>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -231,15 +232,18 @@ private:
                 parameter.control_type == ct_frequency_lowcut);
     }
 
+    // One from each source: others could be neither seen nor removed, and cost time in each block.
     void read_routings(const Parameter& parameter, const TiXmlElement& element)
     {
         if (!parameter.modulatable || parameter.value_kind != ValueKind::floating) return;
+        std::bitset<n_modsources> is_routed;
         for (const TiXmlElement& entry : xml::children(element, "modrouting")) {
             int source = xml::int_attribute(entry, "source").value_or(0);
             const auto depth = finite_attribute(entry, "depth");
             if (revision < 9 && source > 13 && source < n_modsources)
                 ++source; // an eighth macro came in between
-            if (source < 1 || source >= n_modsources || !depth) continue;
+            if (source < 1 || source >= n_modsources || !depth || is_routed[std::size_t(source)]) continue;
+            is_routed.set(std::size_t(source));
             if (parameter.scene == 0) {
                 patch.modulation_global.push_back({source, parameter.id, *depth});
                 continue;
