@@ -3,6 +3,7 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
 #include "engine/audio_gate.h"
+#include "engine/modulation/local_values.h"
 #include "engine/synthesizer.h"
 
 #include <algorithm>
@@ -20,13 +21,6 @@ enum FxSlot
     global_1,
     global_2
 };
-
-// Send and return levels: a cube, so that the control has a musical range.
-float cubed_level(float value)
-{
-    const float x = std::max(value, 0.f);
-    return x * x * x;
-}
 }
 
 void OvrinSynthesizer::process()

@@ -149,8 +149,7 @@ void ScenePlayer::start_voice(const Key& key, bool glides)
 // Legato: the voice goes on, and another key will end it.
 void ScenePlayer::slide_to(const Key& key, OvrinVoice& voice)
 {
-    voice.change_key(key.number);
-    voice.move_to_channel(key.channel, channels[key.channel]);
+    voice.slide_to(key.number, key.channel, channels[key.channel]);
     last_key = key.number;
 }
 

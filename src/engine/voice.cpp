@@ -11,13 +11,15 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     : storage(storage), scene(storage.get_patch().scene[scene_index]),
       scene_values(storage.get_patch().scene_values(scene_index)), scene_index(scene_index), note(note)
 {
-    std::copy_n(scene_values, n_scene_params, local_values);
     connect_sources();
-
-    const bool glides = note.glides_from && local(scene.portamento) > scene.portamento.min_value.f;
-    glide_key = glide_source_key = glides ? float(*note.glides_from) : note_pitch();
-    last_whole_glide_key = int(glide_source_key);
-    update_pitch(); // key tracking moves parameters from the start
+    glide_key = note_pitch();
+    apply_own_sources();
+    if (note.glides_from && local(scene.portamento) > scene.portamento.min_value.f) {
+        const float from = tuned(*note.glides_from, 0.f), unbent = tuned(note.key, note.detune);
+        start_glide(from - unbent);
+        glide_key += glide_way;
+        apply_own_sources();
+    }
 
     amp_envelope.attack();
     filter_envelope.attack();
@@ -26,6 +28,14 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     // Every ramp of the first block starts from what the note begins with.
     update_control_data();
     set_up();
+}
+
+// To what a note reads once, as it begins. They may move its pitch, and key tracking follows that.
+void OvrinVoice::apply_own_sources()
+{
+    modulate_local_values();
+    update_pitch();
+    modulate_local_values();
 }
 
 void OvrinVoice::connect_sources()
@@ -143,8 +153,7 @@ void OvrinVoice::update_levels()
 {
     const bool serial = local_int(scene.fb_config) <= fc_serial3;
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
-        const float level = std::max(local(scene.mixer[i].level), 0.f);
-        ramps[i].set_target(level * level * level);
+        ramps[i].set_target(cubed_level(local(scene.mixer[i].level)));
         const int wanted = local_int(scene.mixer[i].route);
         route[i] = serial && wanted == 1 ? 0 : wanted;
     }
@@ -161,8 +170,7 @@ static void ramp_to(float target, float& value, float& delta)
 void OvrinVoice::update_output_gains()
 {
     const int configuration = local_int(scene.fb_config);
-    const float level = std::max(local(scene.volume), 0.f);
-    float amplitude = 0.5f * level * level * level;
+    float amplitude = 0.5f * cubed_level(local(scene.volume));
     const float channel_pan = note.voice_channel->pan + (plays_main_channel() ? 0.f : note.main_channel->pan);
     float pan = limit_range(local(scene.pan) + channel_pan, -1.f, 1.f);
     const auto left = [](float x) { return 1.f - 0.75f * x - 0.25f * x * x; };
@@ -264,10 +272,4 @@ void OvrinVoice::fast_release()
     amp_envelope.fast_release();
     gate = false;
     fast_released = true;
-}
-
-void OvrinVoice::move_to_channel(int channel, const MidiChannelState& state)
-{
-    note.channel = channel;
-    note.voice_channel = &state;
 }

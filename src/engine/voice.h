@@ -50,9 +50,8 @@ public:
     static void take_from_group(const QuadFilterState&, std::span<OvrinVoice* const>);
 
     void release();
-    void fast_release();      // makes room for another voice
-    void change_key(int key); // legato
-    void move_to_channel(int channel, const MidiChannelState&);
+    void fast_release();                                          // makes room for another voice
+    void slide_to(int key, int channel, const MidiChannelState&); // legato
     void set_release_velocity(int velocity) { release_velocity = velocity; }
 
     // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
@@ -99,6 +98,7 @@ private:
 
     // voice.cpp: the control rate
     void connect_sources();
+    void apply_own_sources();
     void update_control_data();
     void run_modulators();
     void modulate_local_values();
@@ -112,11 +112,12 @@ private:
     void wire_fm();
 
     // voice_pitch.cpp
+    float tuned(int key, float offset);
     float note_pitch();
     void update_pitch();
+    void start_glide(float way);
+    float glide_rest() const;
     void advance_portamento();
-    float glide_position() const;
-    float glide();
     float oscillator_pitch(int osc) const;
 
     // voice_render.cpp
@@ -150,9 +151,10 @@ private:
     float pitch = 0.f;        // with the gliding key
     float pitch_offset = 0.f; // without it
     float octave_size = 12.f;
-    float glide_key = 0.f, glide_source_key = 0.f;
-    float glide_phase = 0.f; // 1 and above: arrived
-    int last_whole_glide_key = 0;
+    float glide_key = 0.f;
+    float glide_way = 0.f;   // from the note to where its glide began
+    float glide_phase = 1.f; // 1 and above: arrived
+    float last_whole_step = 0.f;
     bool glide_retriggers = false;
     float mts_retuning = 0.f; // cached
     int mts_retuned_key = -1;

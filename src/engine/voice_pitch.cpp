@@ -1,18 +1,20 @@
 // Where a voice's pitch comes from: key, tuning, glide, bend and octaves.
 
+#include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
 #include "common/storage/storage.h"
 #include "engine/voice.h"
 
 #include <cmath>
 
-float OvrinVoice::note_pitch()
+// Of a key and an offset from it, in the instance's tuning.
+float OvrinVoice::tuned(int key, float offset)
 {
-    const float played = float(note.key) + note.detune + mpe_bend.get_output() * storage.mpe_pitch_bend_range;
+    const float played = float(key) + offset;
     if (storage.mts_connected) {
-        if (storage.oddsound_retune_mode == 0 || mts_retuned_key != note.key) {
-            mts_retuned_key = note.key;
-            mts_retuning = storage.mts_client.retuning(note.key, note.channel);
+        if (storage.oddsound_retune_mode == 0 || mts_retuned_key != key) {
+            mts_retuned_key = key;
+            mts_retuning = storage.mts_client.retuning(key, note.channel);
         }
         return played + mts_retuning;
     }
@@ -21,11 +23,14 @@ float OvrinVoice::note_pitch()
     return retuned ? storage.retuned_note(played) : played;
 }
 
+float OvrinVoice::note_pitch()
+{
+    return tuned(note.key, note.detune + mpe_bend.get_output() * storage.mpe_pitch_bend_range);
+}
+
 void OvrinVoice::update_pitch()
 {
-    const bool scale_octaves =
-        !storage.is_standard_tuning && storage.tuning_application_mode == TuningState::after_modulation;
-    octave_size = scale_octaves ? float(storage.notes_in_scale()) : 12.f;
+    octave_size = storage.is_retuned() ? float(storage.notes_in_scale()) : 12.f; // keys, or semitones
 
     const float bend = modsources[ms_pitchbend]->get_output();
     const int bend_range = bend > 0.f ? local_int(scene.pbrange_up) : local_int(scene.pbrange_dn);
@@ -35,56 +40,58 @@ void OvrinVoice::update_pitch()
     keytrack_source.set_output((pitch - float(local_int(scene.ktrkroot))) * (1.f / 12.f));
 }
 
-float OvrinVoice::glide_position() const
+// ---- Glides. They count from the note, so that a bend or another tuning moves a gliding note at once.
+
+void OvrinVoice::start_glide(float way)
 {
-    switch (scene.portamento.porta_curve) {
-    case -1:
-        return portamento_curve_log(glide_phase);
-    case 1:
-        return portamento_curve_exp(glide_phase);
-    default:
-        return glide_phase;
-    }
+    glide_way = way;
+    glide_phase = 0.f;
+    last_whole_step = std::floor(way + 0.5f);
 }
 
-// Puts the gliding key on its way, in whole semitones if wished. The way itself is returned.
-float OvrinVoice::glide()
+// What is left of the way.
+float OvrinVoice::glide_rest() const
 {
-    const float position = glide_position();
-    const float key = (1.f - position) * glide_source_key + position * note_pitch();
-    const int whole_key = int(std::floor(key + 0.5f));
-    glide_key = scene.portamento.porta_gliss ? float(whole_key) : key;
-    glide_retriggers = scene.portamento.porta_retrigger && whole_key != last_whole_glide_key;
-    if (glide_retriggers) last_whole_glide_key = whole_key;
-    return key;
+    if (glide_phase >= 1.f) return 0.f;
+    switch (scene.portamento.porta_curve) {
+    case -1:
+        return glide_way * (1.f - portamento_curve_log(glide_phase));
+    case 1:
+        return glide_way * (1.f - portamento_curve_exp(glide_phase));
+    default:
+        return glide_way * (1.f - glide_phase);
+    }
 }
 
 void OvrinVoice::advance_portamento()
 {
-    if (glide_phase >= 1.f) {
-        glide_key = note_pitch();
-        return;
-    }
+    glide_key = note_pitch();
+    if (glide_phase >= 1.f) return;
+
     const Parameter& portamento = scene.portamento;
-    float rate = storage.envelope_rate_linear(local(portamento));
-    if (portamento.temposync) rate *= storage.temposyncratio;
+    float rate = LocalValues{&storage, local_values}.stage_rate(portamento);
     if (portamento.porta_const_rate) {
-        const int notes = storage.is_standard_tuning ? 12 : storage.notes_in_scale();
-        const float octaves = std::fabs(note_pitch() - glide_source_key) / float(notes > 1 ? notes : 12);
-        rate /= octaves + 0.00001f;
+        const float octave = octave_size > 1.f ? octave_size : 12.f;
+        rate /= std::fabs(glide_way) / octave + 0.00001f;
     }
     glide_phase += rate;
-    if (glide_phase < 1.f)
-        glide();
-    else
-        glide_key = note_pitch();
+    if (glide_phase >= 1.f) return;
+
+    const float rest = glide_rest(), whole_step = std::floor(rest + 0.5f);
+    glide_key += portamento.porta_gliss ? whole_step : rest;
+    glide_retriggers = portamento.porta_retrigger && whole_step != last_whole_step;
+    if (glide_retriggers) last_whole_step = whole_step;
 }
 
-void OvrinVoice::change_key(int key)
+// From the pitch that sounds, with the bend of the finger that leads now.
+void OvrinVoice::slide_to(int key, int channel, const MidiChannelState& state)
 {
-    glide_source_key = glide_phase >= 1.f ? note_pitch() : glide();
+    const float from = note_pitch() + glide_rest();
     note.key = key;
-    glide_phase = 0.f;
+    note.channel = channel;
+    note.voice_channel = &state;
+    mpe_bend.set_at_once(float(state.pitch_bend) / 8192.f);
+    start_glide(from - note_pitch());
 }
 
 // The pitch that an oscillator plays: its octave, key tracking and offset, which may be one in hertz.
@@ -99,7 +106,7 @@ float OvrinVoice::oscillator_pitch(int i) const
     // Look the shifted frequency up between the whole notes around it.
     const auto ratio = [this](int n) { return storage.note_to_pitch(float(n)); };
     const int lowest = -256, highest = 254;
-    int n = std::min(std::max(int(std::floor(base)), lowest), highest);
+    int n = int(std::floor(limit_range(base, float(lowest), float(highest))));
     const float from = base - float(n);
     float target = ratio(n) + from * (ratio(n + 1) - ratio(n)) + offset * 10.f / float(midi_0_frequency);
     if (target < 0.f) target = 0.01f;

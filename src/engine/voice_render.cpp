@@ -50,16 +50,18 @@ void OvrinVoice::render_oscillators()
 
 void OvrinVoice::render_oscillator(int i, bool fm)
 {
-    osc[i]->render_block(oscillator_pitch(i), local(scene.drift), local_int(scene.fb_config) == fc_wide, fm,
+    constexpr float farthest = 1000.f; // beyond hearing in every scale
+    osc[i]->render_block(limit_range(oscillator_pitch(i), -farthest, farthest), local(scene.drift),
+                         local_int(scene.fb_config) == fc_wide, fm,
                          fm ? db_to_linear(local(scene.fm_depth)) : 0.f);
 }
 
-// Adds a source to the filters that its route names. "Wide" has one stereo path instead of two.
+// Adds a source to the filters that its route names. In "Wide" they are the left and the right channel.
 void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right)
 {
     const bool wide = local_int(scene.fb_config) == fc_wide;
     for (int filter = 0; filter < 2; ++filter) {
-        if (!wide && route[source] == 2 - 2 * filter) continue;
+        if (route[source] == 2 - 2 * filter) continue;
         ramps[source].mac_block_to(wide && filter ? right : left, input[filter], BLOCK_QUADS_OVERSAMPLED);
         input_is_heard[filter] = true;
     }

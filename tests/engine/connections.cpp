@@ -64,6 +64,26 @@ TEST(Connections, AMutedOscillatorStillModulates)
     EXPECT_LT(difference(modulated, render(true, 1)), 1e-5f);
 }
 
+TEST(Connections, RoutesLeadToFiltersAndInWideToSides)
+{
+    const struct
+    {
+        int route;
+        bool sides[2];
+    } cases[] = {{0, {true, false}}, {1, {true, true}}, {2, {false, true}}};
+    for (const auto& c : cases) {
+        Player player;
+        player.set(player.patch.scene[0].fb_config, fc_wide);
+        player.set(player.patch.scene[0].mixer[SceneStorage::mix_o1].route, c.route);
+        beginning(player);
+        for (int side = 0; side < 2; ++side) {
+            const float* const out = player.synth.output[side];
+            EXPECT_EQ(Player::level({out, out + BLOCK_SIZE}) > 1e-3f, c.sides[side])
+                << c.route << ", " << side;
+        }
+    }
+}
+
 TEST(Connections, NoiseIsWideWhereTheFiltersAre)
 {
     Player player;

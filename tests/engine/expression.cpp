@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 namespace
@@ -99,6 +100,63 @@ TEST(Expression, SourcesSayWhatIsPlayed)
             c.play(player, scene);
             EXPECT_NEAR(player.key_now(), c.key + c.share * depth, 0.02f) << c.what << ", scene " << active;
         }
+}
+
+// Also in what a note reads only once, like a time at its minimum, which is left out. Each source stands at 1
+// here and has to do what a macro does there.
+TEST(Expression, ANotesOwnSourcesCountFromItsStart)
+{
+    constexpr int key = 72, none = ms_off;
+    const auto notes_with = [](int source) {
+        Player player;
+        player.synth.set_controller_smoothing_mode(ControllerModulationSource::direct);
+        player.synth.set_parameter01(Instrument::first_macro_id, 1.f);
+        SceneStorage& scene = player.patch.scene[0];
+        scene.ktrkroot.value.i = key - 12;
+        LFOStorage& lfo = scene.lfo[0];
+        lfo.rate.value.f = 3.f;
+        lfo.sustain.value.f = 0.f;
+        for (Parameter* time :
+             {&lfo.delay, &lfo.attack, &lfo.hold, &scene.adsr[0].attack, &scene.adsr[1].attack})
+            time->value.f = time->min_value.f;
+        player.synth.modulation.set_modulation_depth01(scene.osc[0].pitch.id, ms_lfo1, 0.5f);
+        player.synth.modulation.set_modulation_depth01(scene.volume.id, ms_filtereg, -0.4f);
+
+        player.play(0.5f); // the master volume has settled
+
+        std::vector<std::vector<float>> notes;
+        for (const Parameter* read_at_start :
+             {&lfo.start_phase, &lfo.rate, &lfo.delay, &lfo.attack, &lfo.hold, &scene.adsr[0].attack,
+              &scene.adsr[1].attack, &scene.portamento})
+        {
+            if (read_at_start == &scene.portamento && source == ms_keytrack)
+                continue; // follows the glide itself
+            player.synth.modulation.set_modulation_depth01(read_at_start->id, source, 0.4f);
+            for (const int played : {key - 12, key}) { // the second one has the upper alternate value
+                player.synth.poly_aftertouch(0, played, 127);
+                player.synth.play_note(0, played, 127, 0.f);
+                player.play(0.1f);
+                if (played == key) notes.push_back(player.heard);
+                player.synth.release_note(0, played, 0);
+                player.play(0.1f);
+            }
+            player.synth.modulation.clear_modulation(read_at_start->id, source, true);
+        }
+        return notes;
+    };
+    const auto unmoved = notes_with(none), expected = notes_with(ms_macro1);
+    for (const int source : {ms_velocity, ms_keytrack, ms_polyaftertouch, ms_alternate_unipolar}) {
+        const auto notes = notes_with(source);
+        for (std::size_t n = 0; n < notes.size(); ++n) {
+            float error = 0.f, effect = 0.f;
+            for (std::size_t i = 0; i < notes[n].size(); ++i) {
+                error = std::max(error, std::fabs(notes[n][i] - expected[n][i]));
+                effect = std::max(effect, std::fabs(unmoved[n][i] - expected[n][i]));
+            }
+            EXPECT_LT(error, 1e-4f) << modulation_source_names[source].long_name << ", parameter " << n;
+            EXPECT_GT(effect, 0.01f) << "parameter " << n;
+        }
+    }
 }
 
 // They need no routing for that.
@@ -213,6 +271,55 @@ TEST(Expression, GlidesTakeTheWayThatIsChosen)
         p.value.f = 1.1f; // a little more than two seconds an octave
     });
     EXPECT_NEAR(step, 51.f, 0.01f);
+}
+
+// In a scale of 24 steps an octave: from the pitch that sounded, and an octave takes its time.
+TEST(Expression, GlidesKnowTheTuning)
+{
+    std::string quarter_tones = "Quarter tones\n24\n";
+    for (int step = 1; step <= 24; ++step) quarter_tones += std::to_string(50 * step) + ".0\n";
+    for (const int mode : {TuningState::after_modulation, TuningState::at_midi_input}) {
+        Player player;
+        player.synth.storage.apply_scale(Tunings::parse_scl_text(quarter_tones));
+        player.synth.storage.set_tuning_application_mode(mode);
+        Parameter& portamento = player.patch.scene[0].portamento;
+        portamento.value.f = 0.f; // one second
+        portamento.porta_const_rate = true;
+        player.synth.play_note(0, 60, 100, 0.f);
+        EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+        player.synth.release_note(0, 60, 0);
+        player.play(0.1f);
+        player.synth.play_note(0, 108, 100, 0.f); // two octaves higher
+        player.play(0.99f);
+        player.play(0.02f);
+        EXPECT_NEAR(Player::key(player.heard), 72.f, 0.3f) << "mode " << mode;
+        player.synth.release_note(0, 108, 0);
+        player.play(1.2f);
+        player.synth.play_note(0, 12, 100, 0.f);
+        player.play(0.04f);
+        EXPECT_NEAR(Player::key(player.heard), 84.f, 0.5f) << "mode " << mode;
+    }
+}
+
+TEST(Expression, AFingerBendsAtOnceWhatStillGlides)
+{
+    Player player;
+    set_mpe(player);
+    player.patch.scene[0].portamento.value.f = 3.f; // 8 seconds
+    player.synth.play_note(3, 60, 100, 0.f);
+    player.synth.pitch_bend(3, 1024); // 6 semitones
+    EXPECT_NEAR(player.key_now(), 66.f, 0.01f) << "the first note has nowhere to come from";
+    player.synth.release_note(3, 60, 0);
+    player.play(0.1f);
+    player.synth.play_note(4, 61, 100, 0.f);
+    player.synth.pitch_bend(4, 1024);
+    EXPECT_NEAR(player.key_now(), 66.f, 0.1f);
+
+    // Another finger takes the note over from where it is.
+    player.set(player.patch.scene[0].polymode, pm_mono_single_trigger);
+    player.synth.play_note(5, 64, 100, 0.f);
+    player.play(0.05f);
+    EXPECT_NEAR(Player::key(player.heard), 66.f, 0.1f);
 }
 
 TEST(Expression, GlidesStrikeTheNotesOnTheirWay)

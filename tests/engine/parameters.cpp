@@ -113,6 +113,50 @@ TEST(Parameters, ANewTypeOfOscillatorTakesWhatComesWithIt)
     EXPECT_EQ(osc.p[1].value.f, fresh.p[1].value.f);
 }
 
+// Patches of other versions and modulation may send them anywhere. What they do there has an end, and leaves
+// nothing behind.
+TEST(Parameters, PlayFarBeyondTheirRanges)
+{
+    Player player;
+    SceneStorage& scene = player.patch.scene[0];
+    player.set(scene.lfo[0].shape, ls_mseg);
+    player.set(scene.lfo[n_lfos_voice].shape, ls_step_sequencer);
+    player.set(scene.polymode, pm_mono_single_trigger);
+    for (const int lfo : {ms_lfo1, ms_slfo1})
+        player.synth.modulation.set_modulation_depth01(scene.volume.id, lfo, 0.1f);
+    const auto play_note = [&] {
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.play(0.02f);
+        player.synth.play_note(0, 67, 100, 0.f); // glides there
+        player.play(0.1f);
+    };
+    const auto release = [&] {
+        for (const int key : {60, 67}) player.synth.release_note(0, key, 0);
+        player.play(0.05f);
+    };
+    play_note();
+    const float level = player.level();
+    release();
+
+    for (const Parameter* listed : player.patch.param_ptr) {
+        Parameter& parameter = *player.patch.param_ptr[listed->id];
+        if (parameter.scene != 1 || parameter.value_kind != ValueKind::floating) continue;
+        const float usual = parameter.value.f;
+        for (const float value : {-1e30f, -1e6f, 1e6f, 1e30f}) {
+            parameter.value.f = value;
+            play_note();
+            for (const float x : player.heard)
+                ASSERT_TRUE(std::isfinite(x)) << parameter.name << ' ' << value;
+            release();
+        }
+        parameter.value.f = usual;
+        player.synth.all_notes_off();
+        play_note();
+        EXPECT_NEAR(player.level(), level, 0.2f * level) << parameter.name;
+        release();
+    }
+}
+
 TEST(Parameters, GlideToWhereAutomationLeadsThem)
 {
     Player player;

@@ -64,7 +64,7 @@ float RateTables::envelope_rate_linear(float log2_seconds) const
 float RateTables::envelope_rate_linear_clamped(float log2_seconds) const
 {
     const float place = log2_seconds * 16.f + 256.f;
-    const int entry = std::clamp(int(place), 0, notes - 2);
+    const int entry = int(std::min(std::max(0.f, place), notes - 2.f));
     const float fraction = place - float(entry); // beyond 1 or below 0 outside the table
     return (1.f - fraction) * table_envrate_linear[entry] + fraction * table_envrate_linear[entry + 1];
 }

@@ -189,12 +189,12 @@ float segment_value(const Segment& segment, const Span& span, bool entered, MSEG
 }
 }
 
-float MSEGModel::value_at(const MSEGStorage& ms, MSEGEvaluatorState& state, int cycle, float phase,
+float MSEGModel::value_at(const MSEGStorage& ms, MSEGEvaluatorState& state, double cycle, float phase,
                           float deform, bool force_one_shot)
 {
     const int count = ms.n_activeSegments;
     if (count <= 0) return deform;
-    const double time = double(cycle) + double(phase);
+    const double time = cycle + double(phase);
     const float end_value = ms.segments[count - 1].nv1;
     const bool is_lfo = ms.editMode == edit_lfo, one_shot = force_one_shot || ms.loopMode == loop_off;
     if (one_shot && !is_lfo && time >= ms.total_duration) return state.last_output = end_value;

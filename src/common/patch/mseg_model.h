@@ -68,7 +68,7 @@ int segment_index_at(const MSEGStorage&, double time);
 int timeline_segment_at(const MSEGStorage&, double time, bool without_loop_region, float& time_in_segment);
 
 // The value after some whole units and a fraction. deform bends the segments that use it.
-float value_at(const MSEGStorage&, MSEGEvaluatorState&, int cycle, float phase, float deform,
+float value_at(const MSEGStorage&, MSEGEvaluatorState&, double cycle, float phase, float deform,
                bool force_one_shot);
 
 // What "deform" does to a wave of -1..1: pulls its middle up, or down below 0; its ends stay.

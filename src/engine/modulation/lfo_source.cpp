@@ -124,7 +124,7 @@ void LfoModulationSource::attack()
         break;
     case ls_step_sequencer:
         frozen_at = -1;
-        is_second_step = cycle_count % 2 != 0;
+        is_second_step = std::fmod(cycle_count, 2.) != 0.;
         for (int i = 0; i < 3; ++i) history[i] = sequence->steps[(next_step - i) & 15];
         advance_step();
         break;
@@ -163,13 +163,13 @@ double LfoModulationSource::cycles_of_song() const
     if (settings->rate.deactivated) return 0.;
     const double seconds = local.storage->songpos * 0.5 * double(local.storage->temposyncratio_inv);
     const double tempo = settings->rate.temposync ? double(local.storage->temposyncratio) : 1.;
-    return seconds * tempo * std::exp2(double(local(settings->rate)));
+    return seconds * tempo * std::exp2(std::min(double(local(settings->rate)), 64.));
 }
 
 void LfoModulationSource::go_to(double cycles)
 {
     const double whole = cycles < 0. || cycles > 1. ? std::floor(cycles) : 0.;
-    cycle_count = int(whole);
+    cycle_count = whole;
     phase = cycles - whole;
     has_phase = true;
 }
@@ -185,7 +185,9 @@ void LfoModulationSource::process_block()
         value = shape == ls_step_sequencer ? std::max(value, 0.f) : 0.5f * value + 0.5f;
     float amplitude = local(settings->magnitude);
     if (settings->magnitude.extend_range) amplitude = 2.f * amplitude - 1.f;
-    set_output(std::clamp(amplitude, -3.f, 3.f) * env_value * value);
+    const float out = std::clamp(amplitude, -3.f, 3.f) * env_value * value;
+    constexpr float absurd = 1e6f; // what settings far beyond their ranges make, and what is no number
+    set_output(std::fabs(out) < absurd ? out : 0.f);
 }
 
 void LfoModulationSource::pass_block()
@@ -202,7 +204,7 @@ void LfoModulationSource::pass_block()
     advance_envelope();
     if (phase < 0. || phase > 1.) {
         const double whole = std::floor(phase);
-        cycle_count += int(whole);
+        cycle_count += whole;
         phase -= whole;
         begin_cycle(shape);
     }

@@ -67,10 +67,10 @@ private:
     bool is_display = false;
 
     // The cycle
-    bool has_phase = false; // false until the first block or attack
-    double phase = 0.;      // 0 to 1; as a float it would lag behind the song
-    int cycle_count = 0;
-    float history[4] = {}; // of noise or steps, newest first
+    bool has_phase = false;  // false until the first block or attack
+    double phase = 0.;       // 0 to 1; as a float it would lag behind the song
+    double cycle_count = 0.; // a whole number: what modulation makes of a rate knows no end
+    float history[4] = {};   // of noise or steps, newest first
     MSEGEvaluatorState mseg_state;
 
     // The envelope
