@@ -42,9 +42,14 @@ void OvrinSynthesizer::pitch_bend(int channel, int value)
     if (is_channel(channel)) receive({HostMessage::bend, channel, 0, float(value)});
 }
 
-void OvrinSynthesizer::automate_parameter(int id, float normalised, float way)
+void OvrinSynthesizer::automate_parameter(int id, float normalised, float way, bool is_due)
 {
-    receive({.kind = HostMessage::automation, .channel = 0, .number = id, .value = normalised, .way = way});
+    receive({.kind = HostMessage::automation,
+             .channel = 0,
+             .number = id,
+             .value = normalised,
+             .way = way,
+             .is_due = is_due});
 }
 
 void OvrinSynthesizer::receive(const HostMessage& message)
@@ -68,7 +73,7 @@ void OvrinSynthesizer::catch_up()
 
 void OvrinSynthesizer::carry_out(const HostMessage& message)
 {
-    const auto [kind, channel, number, value, detune, way] = message;
+    const auto [kind, channel, number, value, detune, way, is_due] = message;
     switch (kind) {
     case HostMessage::press:
         return press_key(channel, number, int(value), detune);
@@ -81,6 +86,6 @@ void OvrinSynthesizer::carry_out(const HostMessage& message)
     case HostMessage::bend:
         return bend_channel(channel, int(value));
     case HostMessage::automation:
-        return move_parameter(number, value, way);
+        return move_parameter(number, value, way, is_due);
     }
 }

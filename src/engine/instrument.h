@@ -62,8 +62,8 @@ public:
     virtual void pitch_bend(int channel, int value) = 0; // -8192..8191
     virtual void all_notes_off() = 0;
     // way: the part of the way to this value that is gone by the end of the next block. What can't glide
-    // changes at its end.
-    virtual void automate_parameter(int synth_id, float normalised, float way = 1.f) = 0;
+    // changes at its end, or at once if the value is due already.
+    virtual void automate_parameter(int synth_id, float normalised, float way = 1.f, bool is_due = false) = 0;
     // Others get their meaning from it, like those of an effect from its type: automate it before them.
     virtual bool gives_meaning(int synth_id) const = 0;
 

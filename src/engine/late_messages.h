@@ -23,6 +23,7 @@ struct HostMessage
     float value;         // as in MIDI; of a parameter normalised
     float detune = 0.f;  // cents, of a key
     float way = 1.f;     // to the value, of a parameter: gone by the end of the next block
+    bool is_due = false; // for a parameter that can't glide
 
     bool is_key() const { return kind == press || kind == release; }
 };

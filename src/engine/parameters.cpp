@@ -98,21 +98,34 @@ bool OvrinSynthesizer::edit_parameter(int id, float normalised, bool snap)
     return rebuild;
 }
 
-void OvrinSynthesizer::move_parameter(int id, float normalised, float way)
+void OvrinSynthesizer::move_parameter(int id, float normalised, float way, bool is_due)
 {
-    const bool arrives = way >= 1.f;
-    float present = 0.f;
-    if (is_parameter(id)) {
-        OvrinPatch& patch = storage.get_patch();
-        const Parameter& parameter = *patch.param_ptr[id];
-        const bool is_replaced = effects.replaces_value(parameter) || changing_oscillator(patch, parameter);
-        if (!arrives && (is_replaced || parameter.value_kind != ValueKind::floating)) return;
-        present = parameter.get_value_normalized();
-        if (present == normalised && !is_replaced) return;
+    if (is_macro(id)) {
+        const float present = get_parameter01(id);
+        change_parameter(id, present + std::min(way, 1.f) * (normalised - present), Origin::host);
+        return;
     }
-    else if (is_macro(id))
-        present = get_parameter01(id);
-    change_parameter(id, arrives ? normalised : present + way * (normalised - present), Origin::host);
+    if (!is_parameter(id)) return;
+
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    const bool waits = is_replaced(parameter);
+    if (waits || parameter.value_kind != ValueKind::floating) {
+        if (way >= 1.f || is_due) change_parameter(id, normalised, Origin::host);
+        return;
+    }
+    AutomatedPlace& place = automated_places[id];
+    const bool is_there = place.value == parameter.value.i && place.control_type == parameter.control_type;
+    const float present = is_there ? place.position : parameter.get_value_normalized();
+    if (present == normalised) return;
+    const float next = way >= 1.f ? normalised : present + way * (normalised - present);
+    change_parameter(id, next, Origin::host);
+    place = {next, parameter.control_type, parameter.value.i};
+}
+
+// By what the next block brings.
+bool OvrinSynthesizer::is_replaced(const Parameter& parameter)
+{
+    return effects.replaces_value(parameter) || changing_oscillator(storage.get_patch(), parameter);
 }
 
 bool OvrinSynthesizer::gives_meaning(int id) const
@@ -155,6 +168,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin,
     const int old = parameter.value.i;
     choose_value(parameter, normalised, snap);
     const bool changed = parameter.value.i != old;
+    if (!changed && !is_replaced(parameter)) return false; // hosts repeat themselves
     if (changed && parameter.change_redraws_frame()) parameter_names_changed = true; // those beside it
 
     const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;

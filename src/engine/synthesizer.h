@@ -64,7 +64,7 @@ public:
     void channel_controller(int channel, int controller, int value) override;
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
-    void automate_parameter(int synth_id, float normalised, float way = 1.f) override;
+    void automate_parameter(int synth_id, float normalised, float way = 1.f, bool is_due = false) override;
 
     // ---- Parameters (parameters.cpp)
     bool gives_meaning(int synth_id) const override;
@@ -166,7 +166,8 @@ private:
     void apply_learned(int controller_id, float value);
 
     // parameters.cpp
-    void move_parameter(int synth_id, float normalised, float way);
+    void move_parameter(int synth_id, float normalised, float way, bool is_due);
+    bool is_replaced(const Parameter&);
     enum class Origin // of a change: the others have to hear of it
     {
         host,
@@ -191,6 +192,15 @@ private:
         float normalised = 0.f;
     };
     std::array<FirstValue, n_total_params> first_values; // of this instance
+
+    // Where automation has led a parameter, also where that can't follow: between two note lengths.
+    struct AutomatedPlace
+    {
+        float position = 0.f;
+        int control_type = 0;
+        std::int32_t value = 0; // that came of it
+    };
+    std::array<AutomatedPlace, n_total_params> automated_places;
 
     // Modulation sources of the scenes; macros are shared by both
     struct SceneSources;

@@ -25,19 +25,16 @@ public:
     // ---- The sound's side: while it is automated, the window only hears of that.
     void automate(ParamID id)
     {
-        if (isEditable(id)) automatedAt[place(id)] = now();
+        if (isEditable(id)) automatedAt[placeAmongEditable(id)] = now();
     }
     bool isAutomated(ParamID id) const
     {
         constexpr std::uint32_t longest = 100; // ms
-        return isEditable(id) && automatedAt[place(id)] != 0 && now() - automatedAt[place(id)] < longest;
+        return isEditable(id) && automatedAt[placeAmongEditable(id)] != 0 &&
+               now() - automatedAt[placeAmongEditable(id)] < longest;
     }
 
 private:
-    static std::size_t place(ParamID id)
-    {
-        return isMacro(id) ? id - Instrument::first_macro_id + n_total_params : id;
-    }
     static std::uint32_t now()
     {
         using namespace std::chrono;

@@ -3,6 +3,7 @@
 #include "engine/instrument.h"
 #include "vst3/host_echoes.h"
 #include "vst3/parameter_ids.h"
+#include "vst3/single_values.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,10 +12,12 @@
 
 namespace vst3
 {
-HostEvents::HostEvents(const ProcessData& data, Instrument& instrument, HostEchoes& echoes)
-    : instrument(instrument), echoes(echoes), events(data.inputEvents), changes(data.inputParameterChanges),
-      length(std::max(data.numSamples, 1))
+HostEvents::HostEvents(const ProcessData& data, Instrument& instrument, HostEchoes& echoes,
+                       SingleValues& singleValues)
+    : instrument(instrument), echoes(echoes), singleValues(singleValues), events(data.inputEvents),
+      changes(data.inputParameterChanges), length(std::max(data.numSamples, 1))
 {
+    singleValues.beginCall();
 }
 
 int32 HostEvents::withinCall(int32 offset) const
@@ -132,22 +135,31 @@ void HostEvents::automate(int32 limit)
         }
 }
 
+bool HostEvents::isOnLineToNextCall(IParamValueQueue& queue)
+{
+    int32 offset = 0;
+    ParamValue value = 0.;
+    return queue.getPointCount() == 1 && queue.getPoint(0, offset, value) == kResultOk &&
+           withinCall(offset) == 0 && singleValues.isOnLine(queue.getParameterId());
+}
+
 // Straight lines lead from point to point, and to the first one from the value before. True: there are more.
 bool HostEvents::automate(IParamValueQueue& queue, int32 start, int32 limit)
 {
     const int id = int(queue.getParameterId());
+    const bool isLate = isOnLineToNextCall(queue); // its value is reached with the last sample
     const int32 points = queue.getPointCount();
     int32 reached = start - 1, offset = 0;
     ParamValue value = 0.;
     std::optional<float> last;
     for (int32 point = 0; point < points; ++point) {
         if (queue.getPoint(point, offset, value) != kResultOk || std::isnan(value)) continue;
-        const int32 sample = withinCall(offset);
+        const int32 sample = isLate ? length - 1 : withinCall(offset);
         if (sample < start) continue;
         if (sample >= limit) {
             if (last) instrument.automate_parameter(id, *last);
             instrument.automate_parameter(id, float(value),
-                                          float(limit - 1 - reached) / float(sample - reached));
+                                          float(limit - 1 - reached) / float(sample - reached), isLate);
             return true;
         }
         last = float(value);

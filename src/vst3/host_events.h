@@ -12,13 +12,14 @@ using namespace Steinberg;
 using namespace Steinberg::Vst;
 
 class HostEchoes;
+class SingleValues;
 
 // The notes and parameter changes that come with one call of the host, handed to the instrument as time
 // passes: notes and controllers with the first block after them, automation with the block that it moves.
 class HostEvents
 {
 public:
-    HostEvents(const ProcessData&, Instrument&, HostEchoes&);
+    HostEvents(const ProcessData&, Instrument&, HostEchoes&, SingleValues&);
 
     void handOver(int32 blockStart);
     void handOverRest() { handOver(length); }
@@ -30,10 +31,12 @@ private:
     void dispatchController(int id, ParamValue);
     void automate(int32 limit);
     bool automate(IParamValueQueue&, int32 start, int32 limit);
+    bool isOnLineToNextCall(IParamValueQueue&);
     int32 withinCall(int32 offset) const;
 
     Instrument& instrument;
     HostEchoes& echoes;
+    SingleValues& singleValues;
     IEventList* const events;
     IParameterChanges* const changes;
     const int32 length; // samples, at least 1: calls without any bring late events

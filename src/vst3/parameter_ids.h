@@ -51,6 +51,10 @@ constexpr bool isEditable(std::uint32_t id)
 {
     return id < n_total_params || isMacro(id);
 }
+constexpr std::size_t placeAmongEditable(std::uint32_t id)
+{
+    return isMacro(id) ? id - Instrument::first_macro_id + n_total_params : id;
+}
 
 // MIDI value of a host's 0..1. Single precision: there every n / top of the host comes back as n.
 inline int midiValue(double value, int top)

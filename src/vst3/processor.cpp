@@ -96,7 +96,7 @@ tresult PLUGIN_API OvrinVst3Processor::process(ProcessData& data)
     if (!synthesizer) return kNotInitialized;
     const FlushDenormals flush;
     synthesizer->renders_offline = data.processMode == kOffline;
-    HostEvents events(data, *synthesizer, echoes);
+    HostEvents events(data, *synthesizer, echoes, singleValues);
     // Hosts deliver late events in calls that have nothing to fill.
     if (data.numOutputs > 0 && data.outputs && data.numSamples > 0) {
         updateTransport(data.processContext);

@@ -3,6 +3,7 @@
 #include "engine/instrument.h"
 #include "vst3/host_echoes.h"
 #include "vst3/single_component.h"
+#include "vst3/single_values.h"
 
 #include <map>
 #include <memory>
@@ -109,6 +110,7 @@ private:
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
     HostEchoes echoes;
+    SingleValues singleValues;
     int32 namesPollCounter = 0;
     unsigned announcedNames = 0;
 };

@@ -170,8 +170,31 @@ TEST(Parameters, GlideToWhereAutomationLeadsThem)
     EXPECT_NEAR(cutoff.get_value_normalized(), 0.4f, 1e-5f);
     EXPECT_NEAR(player.synth.get_parameter01(macro), 0.4f, 1e-5f);
     EXPECT_EQ(octave.value.i, octave.min_value.i) << "has no values between";
-    player.synth.automate_parameter(octave.id, 1.f);
-    EXPECT_EQ(octave.value.i, octave.max_value.i);
+    player.synth.automate_parameter(octave.id, 1.f, 0.5f, true);
+    EXPECT_EQ(octave.value.i, octave.max_value.i) << "due already";
+
+    // What can only be a note length is where it would be on a straight way.
+    Parameter& rate = player.patch.scene[0].lfo[0].rate;
+    rate.temposync = true;
+    player.synth.automate_parameter(rate.id, 0.f);
+    for (int blocks_left = 100; blocks_left > 50; --blocks_left)
+        player.synth.automate_parameter(rate.id, 1.f, 1.f / float(blocks_left));
+    EXPECT_NEAR(rate.get_value_normalized(), 0.5f, 0.02f);
+}
+
+// Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
+TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
+{
+    Player player;
+    player.play(0.1f);
+    player.synth.editor.refresh_editor = false;
+    for (const Parameter* parameter : player.patch.param_ptr) {
+        const bool is_float = parameter->value_kind == ValueKind::floating;
+        const float told = parameter->get_value_normalized() + (is_float ? 0.f : 1e-4f);
+        player.synth.automate_parameter(parameter->id, told);
+        player.synth.set_parameter01(parameter->id, told);
+        EXPECT_FALSE(player.patch.setup_changed || player.synth.editor.refresh_editor) << parameter->name;
+    }
 }
 
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)

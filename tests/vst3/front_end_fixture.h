@@ -76,10 +76,10 @@ public:
         note("set", id, value);
     }
     void finish_type_changes() override {}
-    void automate_parameter(int id, float value, float way) override
+    void automate_parameter(int id, float value, float way, bool is_due) override
     {
         if (way < 1.f)
-            note("move", id, value, way);
+            note(is_due ? "move late" : "move", id, value, way);
         else
             set_parameter01(id, value);
     }

@@ -170,6 +170,25 @@ TEST_F(FrontEnd, AutomationFollowsItsLines)
     EXPECT_EQ(engine->take_notes(), "set 5 0");
 }
 
+// Many hosts send one value for each call.
+TEST_F(FrontEnd, SingleValuesBecomeALineToo)
+{
+    const auto call_with = [this](std::initializer_list<std::pair<int, double>> points) {
+        Call call(64);
+        for (const auto& [offset, value] : points) call.changes.add(5, offset, value);
+        processor.process(call.data);
+        return engine->take_notes();
+    };
+    const std::string at_once = "set 5 0.25; block; block";
+    EXPECT_EQ(call_with({{0, 0.25}}), at_once) << "the first one";
+    EXPECT_EQ(call_with({{0, 0.5}}), "move late 5 0.5 0.5; block; set 5 0.5; block");
+    EXPECT_EQ(call_with({{0, 0.75}}), "move late 5 0.75 0.5; block; set 5 0.75; block");
+    call_with({});
+    EXPECT_EQ(call_with({{0, 0.25}}), at_once) << "after a pause";
+    EXPECT_EQ(call_with({{0, 0.25}, {63, 0.5}}), "set 5 0.25; move 5 0.5 0.492063; block; set 5 0.5; block");
+    EXPECT_EQ(call_with({{0, 0.25}}), at_once) << "after a line";
+}
+
 // Hosts repeat to the sound what they hear from the window, and to the window what they tell the sound.
 TEST_F(FrontEnd, OldValuesDontComeBackOverNewerOnes)
 {
