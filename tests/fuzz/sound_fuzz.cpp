@@ -17,12 +17,10 @@ namespace
 struct Player
 {
     const FlushDenormals flush;
-    const TemporaryFolder user;
-    OvrinSynthesizer synth{nullptr, {FACTORY_DATA, user.path().string()}};
+    OvrinSynthesizer synth;
 
-    Player()
+    explicit Player(const std::string& user_folder) : synth(nullptr, {FACTORY_DATA, user_folder})
     {
-        PlatformDialogs::set_sink([](auto...) { return 0; });
         synth.set_samplerate(48000.f);
         synth.set_processing(true);
     }
@@ -43,7 +41,9 @@ struct Player
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
-    static Player player;
+    static const TemporaryFolder user;
+    PlatformDialogs::set_sink([](auto...) { return 0; });
+    Player player(user.path().string()); // a new one, which remembers nothing of the input before
     const auto* bytes = reinterpret_cast<const std::byte*>(data);
     player.synth.load_state({bytes, bytes + size});
     player.play(2);
@@ -53,7 +53,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
     for (const int key : {24, 60, 100}) player.synth.release_note(0, key, 0);
     player.play(30);
-    player.synth.all_notes_off();
     return 0;
 }
 

@@ -2,10 +2,10 @@
 #include "../stress/odd_things.h"
 #include "../stress/window_thread.h"
 #include "../support/temporary_folder.h"
-#include "gui/editor/editor.h"
 #include "gui/skin/skin_catalog.h"
 #include "played_bank.h"
 #include "random_user.h"
+#include "window_host.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +51,10 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
         WindowThread hosts[] = {{seed + 4, instances[0], window_thread},
                                 {seed + 5, instances[1], window_thread}};
         const auto editor_of = [](PlayedInstance& instance) {
-            return [&] { return std::make_unique<OvrinGUIEditor>(instance.synth()); };
+            return [&] {
+                return std::make_unique<OvrinGUIEditor>(instance.synth(),
+                                                        std::make_unique<WindowHost>(instance));
+            };
         };
         // The first instance has two windows.
         RandomUser users[] = {
@@ -68,6 +71,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             window_thread.begin_step();
             bank.act();
             window_thread.begin_step();
+            if (dice.one_in(4)) hosts[dice.below(2)].choose_patch(); // which comes under the click
             RandomUser& someone = users[dice.below(4)];
             someone.act();
             if (auto* editor = dynamic_cast<OvrinGUIEditor*>(someone.window())) {

@@ -106,6 +106,7 @@ PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folde
     : dice(seed), processor((folders_for_next = &folders, make_synthesizer))
 {
     processor.initialize(&application);
+    processor.setComponentHandler(&handler);
     engine = latest;
     restart(sample_rate);
     audio = std::thread([this, &watchdog] {
@@ -113,6 +114,7 @@ PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folde
         while (!stopping) {
             watched.begin_step();
             play();
+            std::this_thread::sleep_for(std::chrono::microseconds(50)); // others want the lock, too
             if (!quiet && dice.one_in(2000)) pause();
         }
     });

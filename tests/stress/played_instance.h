@@ -25,6 +25,9 @@ public:
 
     void restart(double sample_rate); // as hosts do when the sound card changes
 
+    // Many hosts have one lock for their audio thread and for what plug-ins tell them.
+    void call_host() { const std::lock_guard lock(processing); }
+
     // From now on the host lets go of everything and sends nothing more.
     void be_quiet() { quiet = true; }
     void go_on() { quiet = false; }
@@ -34,6 +37,20 @@ public:
 
 private:
     class Call;
+    struct Handler final : host::HostObject<host::IComponentHandler>
+    {
+        explicit Handler(PlayedInstance& instance) : instance(instance) {}
+        host::tresult PLUGIN_API beginEdit(host::ParamID) override { return answer(); }
+        host::tresult PLUGIN_API performEdit(host::ParamID, host::ParamValue) override { return answer(); }
+        host::tresult PLUGIN_API endEdit(host::ParamID) override { return answer(); }
+        host::tresult PLUGIN_API restartComponent(host::int32) override { return answer(); }
+        host::tresult answer()
+        {
+            instance.call_host();
+            return host::kResultOk;
+        }
+        PlayedInstance& instance;
+    };
 
     void play();
     void pause();
@@ -42,10 +59,11 @@ private:
 
     Dice dice;
     host::Application application{u"Stress"};
+    Handler handler{*this};
     vst3::OvrinVst3Processor processor;
     OvrinSynthesizer* engine;
 
-    std::mutex processing; // held during each call of process
+    std::recursive_mutex processing; // held during each call of process
     double sample_rate = 48000.;
     double song_position = 0.;
     std::bitset<16 * 128> held;

@@ -30,8 +30,8 @@ void WindowThread::act()
     } actions[] = {
         {200, &WindowThread::set_a_parameter},
         {100, &WindowThread::read_a_parameter},
-        {10, &WindowThread::use_project},
-        {5, &WindowThread::choose_patch},
+        {15, &WindowThread::use_project},
+        {15, &WindowThread::choose_patch},
         {50, &WindowThread::route},
         {30, &WindowThread::edit_patch},
         {20, &WindowThread::change_effects},

@@ -13,6 +13,7 @@ public:
     WindowThread(unsigned seed, PlayedInstance&, Watchdog::Watched&);
 
     void act(); // does one thing
+    void choose_patch();
 
     // Ends every note by the usual ways. False when one still sounds after some seconds of music.
     bool falls_silent();
@@ -21,7 +22,6 @@ private:
     void set_a_parameter();
     void read_a_parameter();
     void use_project();
-    void choose_patch();
     void route();
     void edit_patch();
     void change_effects();
