@@ -3,6 +3,7 @@
 #include "common/dsp/block_size.h"
 
 #include <algorithm>
+#include <atomic>
 
 // Cuts the host's buffers into the blocks of 32 samples that effects play.
 //
@@ -27,7 +28,7 @@ public:
 private:
     alignas(16) float block[2][BLOCK_SIZE] = {}; // of input up to `filled`, of output from there on
     int filled = 0;
-    bool waits = false;
+    std::atomic<bool> waits{false};
 };
 
 inline void BlockCutter::clear()

@@ -1,6 +1,5 @@
 #include "effectsbank/editor.h"
 
-#include "gui/window/event_source.h"
 #include "gui/window/fonts.h"
 
 #include <set>
@@ -71,13 +70,11 @@ int last_choice_of(const Parameter& control)
 }
 }
 
-OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& bank)
-    : AudioProcessorEditor(bank), bank(bank)
+OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(std::shared_ptr<OvrinfxAudioProcessor> shown)
+    : kept(std::move(shown)), bank(*kept)
 {
-    outlive_parent_windows();
     setLookAndFeel(&lookAndFeel);
     setSize(width, height);
-    setResizable(false, false);
 
     fxNameLabel.setFont(getLatoAtSize(1).withHeight(28.f));
     fxNameLabel.setColour(juce::Label::textColourId,
@@ -92,7 +89,6 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& 
     // The host keeps its keys. JUCE would give them to the first button, and Return would choose its effect.
     for (auto* child : getChildren()) child->setWantsKeyboardFocus(false);
 
-    bank.follow_parameters();
     refreshAllSlots();
     startTimerHz(30);
 }
@@ -100,7 +96,19 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& 
 OvrinfxAudioProcessorEditor::~OvrinfxAudioProcessorEditor()
 {
     setLookAndFeel(nullptr);
-    forget_mouse_buttons();
+}
+
+bool OvrinfxAudioProcessorEditor::constrainWindow(int& wanted_width, int& wanted_height) const
+{
+    wanted_width = int(width * scale);
+    wanted_height = int(height * scale);
+    return true;
+}
+
+void OvrinfxAudioProcessorEditor::screenScaled(float new_scale)
+{
+    scale = new_scale;
+    zoomChanged(true);
 }
 
 void OvrinfxAudioProcessorEditor::addSlot(int place)
@@ -117,7 +125,12 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
     knob.setBounds(x, y, 55, 55);
     knob.onDragStart = [this, place] { bank.setUserEditingParameter(place, true); };
     knob.onDragEnd = [this, place] { bank.setUserEditingParameter(place, false); };
-    knob.onValueChange = [this, place, &knob] { bank.set_parameter(place, float(knob.getValue())); };
+    knob.onValueChange = [this, place, shown = juce::Component::SafePointer(&knob)] {
+        auto& bank = this->bank;
+        bank.set_parameter(place, float(shown->getValue()));
+        if (shown && !shown->isMouseButtonDown()) // it may have become another choice
+            shown->setValue(bank.parameters[place], juce::dontSendNotification);
+    };
     addAndMakeVisible(knob);
 
     for (std::size_t i = 0; i < slot.switches.size(); ++i) {
@@ -175,7 +188,7 @@ void OvrinfxAudioProcessorEditor::paint(juce::Graphics& graphics)
 
 void OvrinfxAudioProcessorEditor::timerCallback()
 {
-    bank.follow_parameters();
+    bank.idle();
     if (bank.revision() != shown_revision) refreshAllSlots();
 }
 
@@ -203,7 +216,7 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     Slot& slot = slots[place];
 
     if (!slot.knob.isMouseButtonDown()) // otherwise as the user has it
-        slot.knob.setValue(bank.getParameters()[place]->getValue(), juce::dontSendNotification);
+        slot.knob.setValue(bank.parameters[place], juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
     slot.knob.last_choice = last_choice_of(control);
     slot.knob.setDoubleClickReturnValue(is_there, bank.controls.usual_position(place));

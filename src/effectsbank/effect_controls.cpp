@@ -1,5 +1,6 @@
 #include "effectsbank/effect_controls.h"
 
+#include "common/effects/collection/registry.h"
 #include "common/effects/effect_types.h"
 #include "effectsbank/host_parameters.h"
 
@@ -11,14 +12,14 @@ void EffectControls::choose(int type)
     declare(type, -1);
 }
 
-bool EffectControls::chooses_member(float position) const
+int EffectControls::member_at(float position) const
 {
-    return has_members(type()) && slot.p[0].value_at(position).i != slot.p[0].value.i;
+    return has_members(type()) ? int(slot.p[0].value_at(position).i) : -1;
 }
 
-void EffectControls::choose_member(float position)
+void EffectControls::choose_member(int number)
 {
-    if (has_members(type())) declare(type(), slot.p[0].value_at(position).i);
+    if (has_members(type())) declare(type(), number);
 }
 
 // Places follow the rows of the panel; what has no meaning comes last.
@@ -78,6 +79,33 @@ float EffectControls::usual_position(int place) const
     Parameter control = at(place);
     control.value = usual_values[order[place]];
     return control.get_value_normalized();
+}
+
+std::optional<int> EffectControls::choice(int place) const
+{
+    const Parameter& control = at(place);
+    if (control.control_type == ct_none || control.value_kind == ValueKind::floating) return {};
+    return control.value.i;
+}
+
+float EffectControls::position_of_choice(int place, int number, float usual) const
+{
+    if (!choice(place)) return usual;
+    Parameter control = at(place);
+    control.set_value_normalized(usual);
+    if (control.value.i == number) return usual;
+    control.value.i = std::clamp(number, int(control.min_value.i), int(control.max_value.i));
+    return control.get_value_normalized();
+}
+
+float EffectControls::offered_position(int place, float position) const
+{
+    const int wanted = member_at(position);
+    const auto members = strandel_registry();
+    const bool is_offered =
+        std::size_t(wanted) >= members.size() || members[std::size_t(wanted)].display_order != hidden_member;
+    if (place != 0 || is_offered) return position;
+    return position_of_choice(place, wanted < member() ? wanted - 1 : wanted + 1, position);
 }
 
 void EffectControls::copy_to(FxStorage& sounding, ParameterValue* values) const

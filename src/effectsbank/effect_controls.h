@@ -3,6 +3,7 @@
 #include "common/effects/effect_slot.h"
 
 #include <array>
+#include <optional>
 #include <string>
 
 // The controls of the chosen effect as the host and the window know them: twelve places, from the top of the
@@ -17,8 +18,9 @@ public:
     void choose(int type); // with its own settings
 
     // Of a type with members, the first place chooses one, which then comes with its own settings.
-    bool chooses_member(float position) const; // another one than now
-    void choose_member(float position);
+    int member_at(float position) const; // -1: the type has none
+    bool chooses_member(float position) const { return member_at(position) != member(); }
+    void choose_member(int number);
 
     const Parameter& operator[](int place) const { return slot.p[order[place]]; }
     std::string group(int place) const; // the heading that it stands under
@@ -28,11 +30,18 @@ public:
     void set_position(int place, float position);
     float usual_position(int place) const; // as the effect came
 
+    // Of controls with choices: the number that stands for one of them for good. Its position moves when the
+    // control gets another choice.
+    std::optional<int> choice(int place) const;
+    float position_of_choice(int place, int number, float usual) const; // `usual`, if it means that choice
+    float offered_position(int place, float position) const;            // passes what no menu offers
+
     // To what sounds, which must be of the same type and member
     void copy_to(FxStorage&, ParameterValue* values) const;
     EffectSetting setting() const { return EffectSetting::of(slot); }
 
 private:
+    int member() const { return has_members(type()) ? int(slot.p[0].value.i) : -1; }
     void declare(int type, int member);
     Parameter& at(int place) const { return slot.p[order[place]]; }
     int row(int index) const { return 2 * index + slot.p[index].pos_y_offset; }

@@ -63,14 +63,21 @@ void OvrinLookAndFeel::paintEditorBackground(juce::Graphics& graphics, int width
     graphics.drawSingleLineText(date, width - 3, height - 6, juce::Justification::right);
 }
 
+static juce::Colour fill_of(const juce::Button& button)
+{
+    const auto own = button.findColour(OvrinLookAndFeel::buttonFillColourId);
+    return own.withAlpha(0.f) == juce::Colour()
+               ? button.findColour(OvrinLookAndFeel::buttonDefaultFillColourId)
+               : own;
+}
+
 void OvrinLookAndFeel::drawButtonBackground(juce::Graphics& graphics, juce::Button& button,
                                             const juce::Colour&, bool is_over, bool is_down)
 {
     const auto shape = button.getLocalBounds().toFloat().reduced(2.f);
     constexpr float corner = 3.f;
 
-    auto fill = button.findColour(buttonFillColourId);
-    if (fill.withAlpha(0.f) == juce::Colour()) fill = button.findColour(buttonDefaultFillColourId);
+    const auto fill = fill_of(button);
     graphics.setColour(button.getToggleState() ? fill.brighter(0.5f) : fill);
     graphics.fillRoundedRectangle(shape, corner);
 
@@ -82,8 +89,8 @@ void OvrinLookAndFeel::drawButtonBackground(juce::Graphics& graphics, juce::Butt
 void OvrinLookAndFeel::drawButtonText(juce::Graphics& graphics, juce::TextButton& button, bool, bool)
 {
     graphics.setFont(getLatoAtSize(11, juce::Font::bold));
-    graphics.setColour(
-        button.findColour(button.getToggleState() ? buttonTextOnColourId : buttonTextColourId));
+    const bool is_light = button.getToggleState() || fill_of(button).getPerceivedBrightness() > 0.5f;
+    graphics.setColour(button.findColour(is_light ? buttonTextOnColourId : buttonTextColourId));
     graphics.drawFittedText(button.getButtonText(), button.getLocalBounds().reduced(4),
                             juce::Justification::centred, 2, 1.f);
 }

@@ -34,7 +34,7 @@ public:
         displayTextColourId,
         buttonFillColourId, // each button has its own
         buttonTextColourId = 0x2700019,
-        buttonTextOnColourId
+        buttonTextOnColourId // and of light ones
     };
 
     OvrinLookAndFeel();

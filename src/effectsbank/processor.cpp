@@ -1,49 +1,24 @@
 #include "effectsbank/processor.h"
 
+#include "common/base/numbers.h"
 #include "common/base/xml.h"
 #include "common/dsp/block_ops.h"
-#include "effectsbank/editor.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 using Layout = FxBankParameterLayout;
 
-static const juce::AudioChannelSet stereo = juce::AudioChannelSet::stereo();
-
 OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folders)
-    : AudioProcessor(BusesProperties()
-                         .withInput("Input", stereo)
-                         .withOutput("Output", stereo)
-                         .withInput("Sidechain", stereo)),
-      storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
+    : storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
       builder("ovrin effects", [this] {
           const std::lock_guard looking(storage.patch_mutex);
           sounding.work();
-          if (untold.any()) triggerAsyncUpdate(); // whose message takes memory: not for the audio thread
       })
 {
     storage.user_default_overrides["highPrecisionReadouts"] = {0, ""};
     storage.temposyncratio_inv = 1.f;
-
-    controls.choose(fxt_delay);
-    const auto add = [this](auto* parameter, int index) {
-        addParameter(parameters[index] = parameter);
-        return parameter;
-    };
-    for (int place = 0; place < n_fx_params; ++place) {
-        const juce::String number(place);
-        add(new juce::AudioParameterFloat(juce::ParameterID("fx_parm_" + number, 1), "FX Parameter " + number,
-                                          juce::NormalisableRange(0.f, 1.f),
-                                          controls[place].get_value_normalized()),
-            Layout::values + place);
-    }
-    type_parameter = add(new FxTypeParameter, Layout::type);
-    for (int place = 0; place < n_fx_params; ++place) {
-        const juce::String number(place);
-        add(new juce::AudioParameterInt(juce::ParameterID("fx_temposync_" + number, 1),
-                                        "FX Temposync " + number, 0, 255, 0),
-            Layout::features + place);
-    }
     choose({.type = fxt_delay});
     untold.reset();
     sounding.finish();
@@ -52,68 +27,57 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
 OvrinfxAudioProcessor::~OvrinfxAudioProcessor()
 {
     builder.stop();
-    cancelPendingUpdate();
-}
-
-bool OvrinfxAudioProcessor::isBusesLayoutSupported(const BusesLayout& layout) const
-{
-    return layout.getMainInputChannelSet() == stereo && layout.getMainOutputChannelSet() == stereo;
-}
-
-juce::AudioProcessorEditor* OvrinfxAudioProcessor::createEditor()
-{
-    return new OvrinfxAudioProcessorEditor(*this);
 }
 
 // ---- Changes
 
-// The host is told after the lock is left: it may wait for its audio thread.
 template <class Work> void OvrinfxAudioProcessor::change(Work&& work)
 {
-    Parameters changed;
+    ChangedParameters changed;
     {
         const std::lock_guard lock(storage.patch_mutex);
         take_changes();
         work();
         changed = std::exchange(untold, {});
     }
-    tell_host(changed);
     if (sounding.has_work()) builder.wake();
+    if (host && changed.any()) host->values_changed();
 }
 
-void OvrinfxAudioProcessor::follow_parameters()
+void OvrinfxAudioProcessor::idle()
 {
-    change([] {});
+    if (!has_played.exchange(false)) change([] {});
+    if (host) host->idle();
 }
 
 void OvrinfxAudioProcessor::resetFxType(int type)
 {
     setUserEditingParameter(Layout::type, true);
     change([&] { choose({.type = type}); });
+    if (host) host->edit(Layout::type, parameters[Layout::type]);
     setUserEditingParameter(Layout::type, false);
 }
 
 void OvrinfxAudioProcessor::setUserEditingParameter(int parameter, bool editing)
 {
-    if (editing)
-        parameters[parameter]->beginChangeGesture();
-    else
-        parameters[parameter]->endChangeGesture();
+    if (host) editing ? host->begin_edit(parameter) : host->end_edit(parameter);
 }
 
 void OvrinfxAudioProcessor::set_parameter(int parameter, float position)
 {
-    parameters[parameter]->setValueNotifyingHost(position);
-    follow_parameters();
+    change([&] {
+        if (parameter < Layout::type) position = controls.offered_position(parameter, position);
+        parameters.set(parameter, position);
+        take_changes();
+    });
+    if (host) host->edit(parameter, position);
 }
 
 void OvrinfxAudioProcessor::set_feature(int place, int bit, bool on)
 {
-    const int parameter = Layout::features + place;
-    const auto& features = *parameters[parameter];
-    const int bits = juce::roundToInt(features.convertFrom0to1(features.getValue()));
+    const int bits = parameters.feature_bits(place), parameter = Layout::features + place;
     setUserEditingParameter(parameter, true);
-    set_parameter(parameter, features.convertTo0to1(float(on ? bits | bit : bits & ~bit)));
+    set_parameter(parameter, FxBankParameters::position_of_features(on ? bits | bit : bits & ~bit));
     setUserEditingParameter(parameter, false);
 }
 
@@ -121,29 +85,29 @@ void OvrinfxAudioProcessor::set_feature(int place, int bit, bool on)
 // own for the others.
 void OvrinfxAudioProcessor::take_changes()
 {
-    Parameters changed;
-    for (std::size_t i = 0; i < parameters.size(); ++i) {
-        const float position = parameters[i]->getValue();
-        if (position == taken[i] || std::isnan(position)) continue;
-        taken[i] = position;
-        changed.set(i);
+    const ChangedParameters automated = parameters.take_automated(); // before the positions
+    ChangedParameters changed;
+    for (int i = 0; i < Layout::count; ++i) {
+        const float position = parameters[i];
+        changed[std::size_t(i)] = position != std::exchange(taken[std::size_t(i)], position);
     }
     if (changed.none()) return;
 
-    const auto bits = [this](int place) { return juce::roundToInt(255.f * taken[Layout::features + place]); };
     const bool chooses_member = changed[Layout::values] && controls.chooses_member(taken[Layout::values]);
     if (changed[Layout::type] || chooses_member) {
-        Choice choice{.type = type_parameter->type()};
+        changed |= automated;
+        Choice choice{.type = parameters.effect_type()};
         for (int place = 0; place < n_fx_params; ++place) {
             if (changed[Layout::values + place]) choice.positions[place] = taken[place];
-            if (changed[Layout::features + place]) choice.features[place] = {all_feature_bits, bits(place)};
+            if (changed[Layout::features + place])
+                choice.features[place] = {all_feature_bits, parameters.feature_bits(place)};
         }
         return choose(choice);
     }
     for (int place = 0; place < n_fx_params; ++place) {
         const bool switched = changed[Layout::features + place];
-        if (switched) controls.set_features(place, bits(place));
-        if (switched || changed[place]) controls.set_position(place, taken[place]);
+        if (switched) controls.set_features(place, parameters.feature_bits(place));
+        if (switched || changed[Layout::values + place]) controls.set_position(place, taken[place]);
     }
     sound_is_behind = true;
     ++control_revision;
@@ -152,19 +116,23 @@ void OvrinfxAudioProcessor::take_changes()
 // Member, switches and positions in this order: each gives a meaning to what follows.
 void OvrinfxAudioProcessor::choose(const Choice& choice)
 {
-    type_parameter->set_type(choice.type);
-    show(Layout::type, type_parameter->getValue());
-    controls.choose(choice.type);
-    if (choice.positions[0]) controls.choose_member(*choice.positions[0]);
+    const auto& [type, positions, numbers, features] = choice;
+    parameters.set_effect_type(type);
+    show(Layout::type, parameters[Layout::type]);
+    controls.choose(type);
+    if (positions[0]) controls.choose_member(numbers[0].value_or(controls.member_at(*positions[0])));
 
     for (int place = 0; place < n_fx_params; ++place) {
-        const auto [known, on] = choice.features[place];
+        const auto [known, on] = features[place];
         const int bits = (controls.features(place) & ~known) | (on & known);
         controls.set_features(place, bits);
-        if (choice.positions[place]) controls.set_position(place, *choice.positions[place]);
-        show(Layout::values + place,
-             choice.positions[place].value_or(controls[place].get_value_normalized()));
-        show(Layout::features + place, float(bits) / 255.f);
+        show(Layout::features + place, FxBankParameters::position_of_features(bits));
+
+        auto position = positions[place];
+        if (position && numbers[place])
+            position = controls.position_of_choice(place, *numbers[place], *position);
+        if (position) controls.set_position(place, *position);
+        show(Layout::values + place, position.value_or(controls[place].get_value_normalized()));
     }
     sounding.request(controls.setting());
     sound_is_behind = true;
@@ -173,65 +141,79 @@ void OvrinfxAudioProcessor::choose(const Choice& choice)
 
 void OvrinfxAudioProcessor::show(int parameter, float position)
 {
-    static_cast<juce::AudioProcessorParameter*>(parameters[parameter])->setValue(position);
-    taken[parameter] = position;
-    untold.set(parameter);
+    parameters.set(parameter, position);
+    if (std::exchange(taken[parameter], position) != position) untold.set(parameter);
 }
 
-void OvrinfxAudioProcessor::tell_host(const Parameters& changed)
-{
-    for (int i = 0; changed.any() && i < Layout::count; ++i)
-        if (changed[i]) parameters[i]->sendValueChangedMessageToListeners(parameters[i]->getValue());
-}
+// ---- What the host's project keeps: one XML element in a frame of eight bytes and a final zero
 
-// ---- What the host's project keeps
-
-static juce::String attribute(const char* stem, int place)
-{
-    return stem + juce::String(place);
-}
-static constexpr const char *value_attribute = "fxp_", *features_attribute = "fxp_param_features_",
+static constexpr std::string_view frame_begin = "VC2!";
+static constexpr std::size_t frame_head = 8;
+static constexpr const char *value_attribute = "fxp_", *choice_attribute = "fxp_choice_",
+                            *features_attribute = "fxp_param_features_",
                             *older_temposync_attribute = "fxp_temposync_";
 
-void OvrinfxAudioProcessor::getStateInformation(juce::MemoryBlock& state)
+static std::string frame(const std::string& text)
 {
-    follow_parameters();
-    juce::XmlElement element("ovrinfx");
-    element.setAttribute("streamingVersion", 1);
-    const std::lock_guard looking(storage.patch_mutex);
-    for (int place = 0; place < n_fx_params; ++place) {
-        element.setAttribute(attribute(value_attribute, place), taken[Layout::values + place]);
-        element.setAttribute(attribute(features_attribute, place),
-                             juce::roundToInt(255.f * taken[Layout::features + place]));
-    }
-    element.setAttribute("fxt", type_parameter->type());
-    copyXmlToBinary(element, state);
+    std::string framed(frame_begin);
+    for (int byte = 0; byte < 4; ++byte) framed += char(text.size() >> 8 * byte);
+    return framed + text + '\0';
 }
 
-void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
+std::string OvrinfxAudioProcessor::getStateInformation()
 {
-    constexpr int head = 8; // bytes before the text
-    if (size <= head ||
-        !xml::nesting_is_bounded({static_cast<const char*>(data) + head, std::size_t(size - head)}))
-        return;
-    const auto element = getXmlFromBinary(data, size);
-    if (!element || !element->hasTagName("ovrinfx")) return;
-
-    Choice choice{.type = element->getIntAttribute("fxt", 1)};
+    TiXmlDocument document;
+    TiXmlElement& element = xml::add_child(document, "ovrinfx");
+    xml::set_int(element, "streamingVersion", 1);
+    const std::lock_guard looking(storage.patch_mutex);
+    take_changes();
     for (int place = 0; place < n_fx_params; ++place) {
-        const double position = element->getDoubleAttribute(attribute(value_attribute, place));
-        choice.positions[place] = std::isfinite(position) ? juce::jlimit(0.f, 1.f, float(position)) : 0.f;
-        if (const auto name = attribute(features_attribute, place); element->hasAttribute(name))
-            choice.features[place] = {all_feature_bits, element->getIntAttribute(name)};
-        else if (const auto older = attribute(older_temposync_attribute, place); element->hasAttribute(older))
-            choice.features[place] = {temposync_bit, element->getBoolAttribute(older) ? temposync_bit : 0};
+        xml::set_float(element, numbered(value_attribute, place).c_str(), taken[Layout::values + place]);
+        if (const auto number = controls.choice(place)) // positions move when there are more to choose from
+            xml::set_int(element, numbered(choice_attribute, place).c_str(), *number);
+        xml::set_int(element, numbered(features_attribute, place).c_str(), parameters.feature_bits(place));
     }
-    change([&] { choose(choice); });
+    xml::set_int(element, "fxt", parameters.effect_type());
+    if (parameters.is_bypassed()) xml::set_int(element, "bypassed", 1);
+    return frame(xml::print(document));
+}
+
+void OvrinfxAudioProcessor::setStateInformation(std::string_view state)
+{
+    TiXmlDocument document;
+    if (!state.starts_with(frame_begin) || state.size() <= frame_head ||
+        !xml::parse(document, state.substr(frame_head)) || document.RootElement()->ValueStr() != "ovrinfx")
+        return;
+    const TiXmlElement& element = *document.RootElement();
+
+    Choice choice{.type = xml::int_attribute(element, "fxt").value_or(fxt_delay)};
+    for (int place = 0; place < n_fx_params; ++place) {
+        const auto position = xml::float_attribute(element, numbered(value_attribute, place).c_str());
+        choice.positions[place] =
+            position && std::isfinite(*position) ? float(std::clamp(*position, 0., 1.)) : 0.f;
+        choice.numbers[place] = xml::int_attribute(element, numbered(choice_attribute, place).c_str());
+        if (const auto bits = xml::int_attribute(element, numbered(features_attribute, place).c_str()))
+            choice.features[place] = {all_feature_bits, *bits};
+        else if (const auto on =
+                     xml::int_attribute(element, numbered(older_temposync_attribute, place).c_str()))
+            choice.features[place] = {temposync_bit, *on ? temposync_bit : 0};
+    }
+    // Older projects have it behind the element.
+    constexpr std::string_view older_bypass("Bypass\0\1\1\2", 10);
+    const bool is_bypassed =
+        xml::int_attribute(element, "bypassed") == 1 || state.find(older_bypass) != state.npos;
+
+    const std::lock_guard lock(storage.patch_mutex);
+    take_changes();
+    parameters.set(Layout::bypass, is_bypassed);
+    choose(choice);
+    untold.reset(); // the host asks by itself
+    if (sounding.has_work()) builder.wake();
 }
 
 // ---- Sound
 
-void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
+void OvrinfxAudioProcessor::prepareToPlay(double samplerate)
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (samplerate > 0.) storage.set_samplerate(float(samplerate));
@@ -240,56 +222,51 @@ void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
     sounding.follow_samplerate();
 }
 
-void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
+void OvrinfxAudioProcessor::reset()
 {
-    if (buffer.getNumChannels() < 2) return;
-    const FlushDenormals flush;
-    if (starts_anew.exchange(false)) cutter.clear();
-    read_tempo();
-    follow_controls();
-
-    const auto side_chain = getBusBuffer(buffer, true, 1);
-    const int sides = side_chain.getNumChannels();
-    cutter.process({.left = buffer.getWritePointer(0),
-                    .right = buffer.getWritePointer(1),
-                    .side_left = sides > 0 ? side_chain.getReadPointer(0) : nullptr,
-                    .side_right = sides > 0 ? side_chain.getReadPointer(std::min(1, sides - 1)) : nullptr},
-                   buffer.getNumSamples(), storage.audio_in_non_os,
-                   [&](float* left, float* right) { play_block(left, right, is_on); });
-    if (cutter.latency() != getLatencySamples()) setLatencySamples(cutter.latency()); // once in its life
+    sounding.request_reset();
+    starts_anew = true;
 }
 
-void OvrinfxAudioProcessor::read_tempo()
+void OvrinfxAudioProcessor::set_tempo(double beats_per_minute)
 {
-    const auto position = getPlayHead() ? getPlayHead()->getPosition() : juce::nullopt;
-    const float ratio = position ? float(position->getBpm().orFallback(0.) / 120.) : 0.f;
+    const float ratio = float(beats_per_minute / 120.);
     storage.temposyncratio = ratio > 0.f && std::isfinite(ratio) ? ratio : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
-void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
+auto OvrinfxAudioProcessor::processBlock(const BlockCutter::Channels& sound, int samples) -> ChangedParameters
 {
-    if (sounding.has_request()) follow_controls();
-    const bool input_active =
-        get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
-    sounding.process(left, right, input_active, is_on);
+    const FlushDenormals flush;
+    has_played = true;
+    if (starts_anew.exchange(false)) cutter.clear();
+    ChangedParameters changed = follow_controls();
+    const bool is_on = !parameters.is_bypassed();
+    cutter.process(sound, samples, storage.audio_in_non_os, [&](float* left, float* right) {
+        if (sounding.has_request()) changed |= follow_controls();
+        const bool input_active =
+            get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
+        sounding.process(left, right, input_active, is_on);
+    });
+    return changed;
 }
 
-// Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect waits for its
+// Once for each call, as hosts change nothing meanwhile, and in each block while an effect waits for its
 // turn.
-void OvrinfxAudioProcessor::follow_controls()
+auto OvrinfxAudioProcessor::follow_controls() -> ChangedParameters
 {
     std::unique_lock lock(storage.patch_mutex, std::defer_lock);
-    if (isNonRealtime())
+    if (renders_offline)
         lock.lock(); // a bounce waits for its effects
     else if (!lock.try_lock())
-        return;
+        return {};
     take_changes();
-    if (isNonRealtime()) sounding.work();
+    if (renders_offline) sounding.work();
     sounding.update();
     if (sound_is_behind && !sounding.has_request()) {
         controls.copy_to(storage.get_patch().fx[0], storage.get_patch().global_values());
         sound_is_behind = false;
     }
-    if (sounding.has_work() || untold.any()) builder.wake();
+    if (sounding.has_work()) builder.wake();
+    return std::exchange(untold, {});
 }

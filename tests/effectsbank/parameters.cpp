@@ -34,12 +34,15 @@ void expect_same_effect(const Bank& a, const Bank& b)
         EXPECT_EQ(count(a.sounding.p, which), count(a.bank.controls, which)) << "what is shown sounds";
 }
 
-juce::MemoryBlock state(const char* attributes)
+// As it stands in projects
+std::string frame(const std::string& text)
 {
-    juce::MemoryBlock block;
-    juce::AudioProcessor::copyXmlToBinary(*juce::parseXML("<ovrinfx " + juce::String(attributes) + "/>"),
-                                          block);
-    return block;
+    const auto size = std::uint32_t(text.size());
+    return "VC2!" + std::string(reinterpret_cast<const char*>(&size), 4) + text + '\0';
+}
+std::string state(const std::string& attributes)
+{
+    return frame("<?xml version=\"1.0\" encoding=\"UTF-8\"?> <ovrinfx " + attributes + "/>");
 }
 }
 
@@ -58,9 +61,7 @@ TEST(EffectsBankState, GivesBackEveryTypeWithItsControlsAndSwitches)
             }
             saved.play(BLOCK_SIZE);
 
-            juce::MemoryBlock project;
-            saved.bank.getStateInformation(project);
-            loaded.bank.setStateInformation(project.getData(), int(project.getSize()));
+            loaded.bank.setStateInformation(saved.bank.getStateInformation());
             loaded.play(BLOCK_SIZE);
             expect_same_effect(saved, loaded);
         }
@@ -85,28 +86,46 @@ TEST(EffectsBankState, OfOlderVersionsAndDamagedOnes)
     {
         SCOPED_TRACE(attributes);
         Bank bank(fxt_phaser);
-        const auto block = state(attributes);
-        bank.bank.setStateInformation(block.getData(), int(block.getSize()));
+        bank.bank.setStateInformation(state(attributes));
         EXPECT_EQ(bank.bank.controls.type(), fxt_delay);
         EXPECT_EQ(bank.position(left_time), position);
         EXPECT_EQ(bank.features(left_time), features);
     }
 
+    const auto stored_by_first_version = [](bool is_bypassed) {
+        return state("fxt='1'") + std::string(8, '\0') +
+               std::string("JUCEPrivateData\0\1\1Bypass\0\1\1", 27) + (is_bypassed ? '\2' : '\3') +
+               std::string("\0\x1d\0\0\0\0\0\0\0JUCEPrivateData", 24);
+    };
     Bank bank(fxt_phaser);
-    const std::string deep = "<ovrinfx>" + [] {
-        std::string text;
-        for (int i = 0; i < 200000; ++i) text += "<a>";
-        return text;
-    }();
-    juce::MemoryBlock nested = state(""), foreign;
-    nested.append(deep.data(), deep.size());
-    juce::AudioProcessor::copyXmlToBinary(juce::XmlElement("other"), foreign);
-    const int length = int(nested.getSize()) - 8;
-    nested.copyFrom(&length, 4, 4);
-    for (const auto& block : {nested, foreign, juce::MemoryBlock("?", 1), juce::MemoryBlock()}) {
-        bank.bank.setStateInformation(block.getData(), int(block.getSize()));
+    for (const bool is_bypassed : {true, false}) {
+        bank.bank.setStateInformation(stored_by_first_version(is_bypassed));
+        EXPECT_EQ(bank.position(Layout::bypass), float(is_bypassed));
+    }
+    bank.bank.resetFxType(fxt_phaser);
+    std::string deep = "<ovrinfx>";
+    for (int i = 0; i < 200000; ++i) deep += "<a>";
+    for (const std::string& damaged : {frame(deep), frame("<other/>"), std::string("?"), std::string()}) {
+        bank.bank.setStateInformation(damaged);
         EXPECT_EQ(bank.bank.controls.type(), fxt_phaser);
     }
+}
+
+// Projects keep what was chosen when a later version has more to choose from, and positions have moved.
+TEST(EffectsBankState, KnowsChoicesByTheirNumbers)
+{
+    constexpr int last_member = 53;
+    Bank bank;
+    for (const int member : {0, 31, last_member, last_member + 1}) {
+        bank.bank.setStateInformation(
+            state("fxt='14' fxp_0='0.5' fxp_choice_0='" + std::to_string(member) + "' fxp_1='0.3'"));
+        bank.play(4800); // the effect before fades out
+        EXPECT_EQ(bank.sounding.p[0].value.i, member);
+        EXPECT_NE(bank.bank.getStateInformation().find("fxp_choice_0=\"" + std::to_string(member)),
+                  std::string::npos);
+    }
+    bank.bank.setStateInformation(state("fxt='10' fxp_7='0.5' fxp_choice_7='1'")); // input of the vocoder
+    EXPECT_EQ(bank.bank.controls[7].value.i, 1);
 }
 
 // A newer version may have stored it. The sound passes until somebody chooses an effect, also the first one,
@@ -116,16 +135,13 @@ TEST(EffectsBankState, OfAnUnknownTypePassesTheSound)
     for (const char* attributes : {"fxt='0'", "fxt='25'", "fxt='-1'", "fxt='1000000'"}) {
         SCOPED_TRACE(attributes);
         Bank bank(fxt_ring_modulator);
-        const auto block = state(attributes);
-        bank.bank.setStateInformation(block.getData(), int(block.getSize()));
+        bank.bank.setStateInformation(state(attributes));
         bank.play(4800);
         for (int i = 0; i < 480; ++i) ASSERT_EQ(bank.left[i], float(Bank::input(0, i)));
 
-        juce::MemoryBlock again;
-        bank.bank.getStateInformation(again);
-        EXPECT_TRUE(juce::AudioProcessor::getXmlFromBinary(again.getData(), int(again.getSize()))
-                        ->toString()
-                        .contains(juce::String(attributes).replaceCharacter('\'', '"')));
+        std::string kept = attributes;
+        std::ranges::replace(kept, '\'', '"');
+        EXPECT_NE(bank.bank.getStateInformation().find(kept), std::string::npos);
 
         bank.automate(Layout::type, Bank::position_of_type(fxt_delay));
         bank.play(4800);
@@ -175,27 +191,11 @@ TEST(EffectsBankParameters, MemberOfTheCollectionBringsItsDefaults)
 
 TEST(EffectsBankParameters, FollowTheTempo)
 {
-    struct Head final : juce::AudioPlayHead
-    {
-        juce::Optional<double> tempo;
-        juce::Optional<PositionInfo> getPosition() const override
-        {
-            PositionInfo info;
-            info.setBpm(tempo);
-            return info;
-        }
-    } head;
     Bank bank;
-    bank.bank.setPlayHead(&head);
-    for (const auto& [tempo, ratio] : {std::pair<juce::Optional<double>, float>{90., 0.75f},
-                                       {{}, 1.f},
-                                       {240., 2.f},
-                                       {0., 1.f},
-                                       {240., 2.f},
-                                       {std::nan(""), 1.f}})
+    for (const auto& [tempo, ratio] :
+         {std::pair{90., 0.75f}, {240., 2.f}, {0., 1.f}, {240., 2.f}, {std::nan(""), 1.f}})
     {
-        head.tempo = tempo;
-        bank.play(BLOCK_SIZE);
+        bank.bank.set_tempo(tempo);
         EXPECT_EQ(bank.bank.storage.temposyncratio, ratio);
         EXPECT_EQ(bank.bank.storage.temposyncratio_inv, 1.f / ratio);
     }
@@ -204,15 +204,13 @@ TEST(EffectsBankParameters, FollowTheTempo)
 TEST(EffectsBankParameters, ChangeWithoutMemoryCallsOnTheAudioThread)
 {
     Bank bank;
-    bank.bank.setNonRealtime(false);
-    juce::AudioBuffer<float> buffer(4, 480);
-    juce::MidiBuffer no_events;
+    bank.bank.renders_offline = false;
     for (int type = fxt_delay + 1; type < n_fx_types; ++type) {
         bank.automate(Layout::type, Bank::position_of_type(type));
         memory_calls = 0;
         do {
-            buffer.clear();
-            bank.bank.processBlock(buffer, no_events);
+            float silence[2][480] = {};
+            bank.bank.processBlock({silence[0], silence[1], nullptr, nullptr}, 480);
             std::this_thread::yield();
         } while (bank.sounding.type.value.i != type);
         EXPECT_EQ(memory_calls, 0) << "type " << type;
@@ -222,7 +220,7 @@ TEST(EffectsBankParameters, ChangeWithoutMemoryCallsOnTheAudioThread)
 TEST(EffectsBankThreads, ChangeEverythingWhileSoundPlays)
 {
     Bank bank;
-    bank.bank.setNonRealtime(false);
+    bank.bank.renders_offline = false;
     std::atomic<bool> plays{true};
     std::thread audio([&] {
         std::minstd_rand random(1);
@@ -236,10 +234,9 @@ TEST(EffectsBankThreads, ChangeEverythingWhileSoundPlays)
     for (int round = 0; round < 60; ++round) {
         bank.bank.resetFxType(1 + round % (n_fx_types - 1));
         bank.bank.set_feature(round % n_fx_params, temposync_bit, round & 1);
-        juce::MemoryBlock project;
-        bank.bank.getStateInformation(project);
+        const std::string project = bank.bank.getStateInformation();
         bank.bank.set_parameter(round % n_fx_params, 0.3f);
-        bank.bank.setStateInformation(project.getData(), int(project.getSize()));
+        bank.bank.setStateInformation(project);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     plays = false;

@@ -31,14 +31,14 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
 {
     Bank whole_blocks(fxt_reverb2);
     for (int i = 0; i < 20; ++i) whole_blocks.play(480);
-    EXPECT_EQ(whole_blocks.bank.getLatencySamples(), 0);
+    EXPECT_EQ(whole_blocks.bank.latency(), 0);
 
     for (const std::vector<int>& lengths :
          {std::vector{1}, {7}, {31}, {100}, {333, 480}, {5, 64, 0, 512, 1, 32}}) {
         SCOPED_TRACE(lengths[0]);
         Bank bank(fxt_reverb2);
         for (std::size_t i = 0; bank.played < 9600; ++i) bank.play(lengths[i % lengths.size()]);
-        const int late = bank.bank.getLatencySamples();
+        const int late = bank.bank.latency();
         EXPECT_EQ(late, BLOCK_SIZE);
         EXPECT_EQ(std::count(bank.left.begin(), bank.left.begin() + late, 0.f), late);
         EXPECT_TRUE(
@@ -46,9 +46,9 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
         EXPECT_TRUE(
             std::equal(bank.right.begin() + late, bank.right.begin() + 9600, whole_blocks.right.begin()));
 
-        bank.bank.prepareToPlay(Bank::rate, 512);
+        bank.bank.prepareToPlay(Bank::rate);
         bank.play(480);
-        EXPECT_EQ(bank.bank.getLatencySamples(), late);
+        EXPECT_EQ(bank.bank.latency(), late);
     }
 }
 
@@ -69,7 +69,7 @@ TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
     for (const int length : {480, 100}) {
         Bank bank(fxt_ring_modulator);
         for (int i = 0; i < 100; ++i) bank.play(length, i < 10); // it fades out
-        const int late = bank.bank.getLatencySamples();
+        const int late = bank.bank.latency();
         EXPECT_EQ(late, length % BLOCK_SIZE ? BLOCK_SIZE : 0);
         for (std::size_t i = bank.played - 1000; i < bank.played; ++i)
             ASSERT_EQ(bank.left[i], float(Bank::input(0, i - late)));
@@ -82,8 +82,8 @@ TEST(EffectsBankSound, KeepsItsTimesAtAnotherRate)
     used.play(480);
     used.left.clear();
     used.played = 0;
-    used.bank.prepareToPlay(96000., 512);
-    fresh.bank.prepareToPlay(96000., 512);
+    used.bank.prepareToPlay(96000.);
+    fresh.bank.prepareToPlay(96000.);
     fresh.bank.resetFxType(fxt_chorus);
     for (Bank* bank : {&used, &fresh}) bank->play(9600);
     EXPECT_GT(peak(used.left), 0.01f);

@@ -1,6 +1,7 @@
 #include "../gui/support/kept_picture.h"
 #include "../gui/support/mouse.h"
 #include "bank.h"
+#include "common/effects/collection/registry.h"
 #include "effectsbank/editor.h"
 
 #include <gtest/gtest.h>
@@ -9,27 +10,28 @@
 
 namespace
 {
-struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
+struct EffectsBankWindow : testing::Test, FxBankHost
 {
     Bank bank;
-    std::unique_ptr<juce::AudioProcessorEditor> window{bank.bank.createEditor()};
+    std::unique_ptr<OvrinfxAudioProcessorEditor> window =
+        std::make_unique<OvrinfxAudioProcessorEditor>(bank.owner);
     Mouse mouse{*window};
     std::string seen; // by the host
     bool closes_at_edits = false;
 
-    EffectsBankWindow() { bank.bank.addListener(this); }
-    ~EffectsBankWindow() override { bank.bank.removeListener(this); }
-    void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
-    void audioProcessorParameterChanged(juce::AudioProcessor*, int parameter, float) override
+    EffectsBankWindow() { bank.bank.host = this; }
+    void begin_edit(int) override { seen += "( "; }
+    void edit(int parameter, float) override
     {
         if (const std::string now = std::to_string(parameter) + " "; !seen.ends_with(now)) seen += now;
     }
-    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { seen += "( "; }
-    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override
+    void end_edit(int) override
     {
         seen += ") ";
         if (closes_at_edits) window.reset();
     }
+    void values_changed() override {}
+    void idle() override {}
 
     juce::String title() const
     {
@@ -135,7 +137,10 @@ TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
         const Parameter& control = bank.bank.controls[c.place];
         const int first = control.min_value.i, last = control.max_value.i;
         const auto notch = [&](float turn) { mouse.turn_wheel(c.knob_x, c.knob_y, turn * one_notch); };
-        for (int choice = first; choice <= last; ++choice, notch(1.f)) ASSERT_EQ(control.value.i, choice);
+        for (int choice = first; choice <= last; ++choice, notch(1.f)) {
+            if (c.place == 0 && strandel_registry()[choice].display_order == hidden_member) ++choice;
+            ASSERT_EQ(control.value.i, choice);
+        }
         EXPECT_EQ(control.value.i, last);
         notch(-0.5f); // from a touchpad
         EXPECT_EQ(control.value.i, last);

@@ -2,6 +2,7 @@
 #include "../stress/odd_things.h"
 #include "../stress/window_thread.h"
 #include "../support/temporary_folder.h"
+#include "effectsbank/editor.h"
 #include "gui/skin/skin_catalog.h"
 #include "played_bank.h"
 #include "random_user.h"
@@ -61,7 +62,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             {seed + 6, editor_of(instances[0]), files},
             {seed + 7, editor_of(instances[0]), files},
             {seed + 8, editor_of(instances[1]), files},
-            {seed + 9, [&] { return std::unique_ptr<juce::Component>(bank.bank.createEditor()); }, files}};
+            {seed + 9, [&] { return std::make_unique<OvrinfxAudioProcessorEditor>(bank.bank); }, files}};
         SkinCatalog::get().rescanForSkins(instances[0].synth().storage);
 
         using Clock = std::chrono::steady_clock;

@@ -194,7 +194,7 @@ public:
         return kResultOk;
     }
 
-    // Keys and the wheel reach the window itself; so does the screen's scale.
+    // Keys and the wheel reach the window itself.
     tresult PLUGIN_API onWheel(float) override
     {
         return kResultFalse;
@@ -211,8 +211,10 @@ public:
     {
         return kResultOk;
     }
-    tresult PLUGIN_API setContentScaleFactor(ScaleFactor) override
+    tresult PLUGIN_API setContentScaleFactor(ScaleFactor factor) override
     {
+        if (!(factor >= 0.5f && factor <= 8.f)) return kInvalidArgument;
+        open_content().screenScaled(factor);
         return kResultOk;
     }
 
