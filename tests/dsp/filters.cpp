@@ -1,5 +1,6 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/block_size.h"
+#include "common/dsp/moving_cut.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
 
@@ -149,6 +150,49 @@ TEST(BiquadFilter, EqualiserIsStableEverywhere)
                         ASSERT_LT(std::fabs(x), 1e4f) << omega << " " << bandwidth << " " << gain;
                     std::fill_n(left, BLOCK_SIZE, 0.f);
                 }
+            }
+}
+
+TEST(MovingCut, SoundsLikeTheBiquadOfItsKind)
+{
+    for (const double omega : {0.01, 0.3, 1.6, 3.05, 3.2})
+        for (const double frequency : {0.002, 0.05, 0.3, 0.4}) {
+            MovingCut low_cut, high_cut;
+            low_cut.set_low_cut(omega);
+            high_cut.set_high_cut(omega);
+            const auto cut = [&](MovingCut& filter) {
+                return response(frequency, [&](float* l, float* r) { filter.process(l, r, BLOCK_SIZE); });
+            };
+            const auto biquad = [&](auto make) { return response(made(make), frequency); };
+            EXPECT_NEAR(cut(low_cut), biquad([=](auto& f) { f.coeff_highpass(omega, 0.707); }), 0.005)
+                << omega;
+            EXPECT_NEAR(cut(high_cut), biquad([=](auto& f) { f.coeff_lowpass_corrected(omega, 0.707); }),
+                        0.005)
+                << omega;
+        }
+}
+
+// However far they leap, in a sound of full scale.
+TEST(MovingCut, NeverBursts)
+{
+    for (void (MovingCut::*const set)(double) : {&MovingCut::set_low_cut, &MovingCut::set_high_cut})
+        for (const double low : {0.001, 0.01, 0.1})
+            for (const double high : {0.3, 1.6, 3.5}) {
+                MovingCut filter;
+                float peak = 0.f;
+                for (int block = 0; block < 400; ++block) {
+                    (filter.*set)(block / 20 % 2 ? low : high);
+                    float left[BLOCK_SIZE], right[BLOCK_SIZE];
+                    for (int i = 0; i < BLOCK_SIZE; ++i) {
+                        const int sample = block * BLOCK_SIZE + i;
+                        left[i] = sample / 300 % 2 ? 1.f : -1.f;
+                        right[i] = float(std::sin(0.05 * sample));
+                    }
+                    filter.process(left, right, BLOCK_SIZE);
+                    for (int i = 0; i < BLOCK_SIZE; ++i)
+                        peak = std::max({peak, std::fabs(left[i]), std::fabs(right[i])});
+                }
+                EXPECT_LT(peak, 2.1f) << low << " " << high; // a square wave without its bass
             }
 }
 

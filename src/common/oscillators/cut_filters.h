@@ -1,8 +1,7 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
+#include "common/dsp/moving_cut.h"
 #include "common/dsp/switched_section.h"
-#include "common/oscillators/moving_highpass.h"
 #include "common/parameters/parameter.h"
 
 class OvrinStorage;
@@ -17,18 +16,17 @@ public:
     void process(float* left, float* right); // one block; right is null in mono
 
 private:
-    template <class Filter> struct Cut
+    struct Cut
     {
         const Parameter* setting = nullptr;
-        Filter filter;
+        MovingCut filter;
         double omega = -1.; // that it is set to
         SwitchedSection section;
     };
-    template <class Filter> void set(Cut<Filter>&, float note);
-    template <class Filter> void apply(Cut<Filter>&, float* left, float* right);
+    void set(Cut&, float note);
+    void apply(Cut&, float* left, float* right);
 
     const OvrinStorage* storage = nullptr;
     const ParameterValue* values = nullptr;
-    Cut<MovingHighpass> low;
-    Cut<BiquadFilter> high;
+    Cut low, high;
 };

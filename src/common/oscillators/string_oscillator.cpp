@@ -172,7 +172,7 @@ void StringOscillator::set_stiffness()
     // A filter that was left out starts anew.
     if (bass_loss.current == 0.f) bass_filter.reset();
     if (bass_loss.current == 1.f) treble_filter.reset();
-    if (bass_loss.target > 0.f) bass_filter.set_cutoff(omega(130.f * std::max(stiffness, 0.f) - 70.f));
+    if (bass_loss.target > 0.f) bass_filter.set_low_cut(omega(130.f * std::max(stiffness, 0.f) - 70.f));
     if (bass_loss.target < 1.f)
         treble_filter.coeff_lowpass(omega(100.f + 90.f * std::min(stiffness, 0.f)), 0.707);
     stiffness_lag.process();

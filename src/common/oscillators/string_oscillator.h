@@ -1,10 +1,10 @@
 #pragma once
 
 #include "common/dsp/biquad.h"
+#include "common/dsp/moving_cut.h"
 #include "common/dsp/noise.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/smoothing.h"
-#include "common/oscillators/moving_highpass.h"
 #include "common/oscillators/oscillator.h"
 #include "common/oscillators/string_delay_line.h"
 #include "common/oscillators/string_exciter.h"
@@ -38,7 +38,7 @@ private:
     StringExciter exciter;
     StringDelayLine line[2];
     BiquadFilter treble_filter; // in both loops, one of them at a time
-    MovingHighpass bass_filter;
+    MovingCut bass_filter;
     BlockLinearInterpolator bass_loss; // from the first to the second
     bool is_struck = false;
     int mode = 0; // the exciter that sounds
