@@ -3,11 +3,14 @@
 #include "common/dsp/noise.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/sine_shapes.h"
+#include "common/dsp/step_fade.h"
 #include "common/dsp/unison.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace
 {
@@ -113,6 +116,48 @@ TEST(BlockLinearInterpolator, PansAndFades)
     ramp.pan_2_blocks(left, right, l, r, 1);
     EXPECT_FLOAT_EQ(l[0], 11.f);
     EXPECT_FLOAT_EQ(r[0], 0.f);
+}
+
+// One wave after the other, switched after so many samples.
+template <class First, class Second> std::vector<float> switched_sound(int at, First first, Second second)
+{
+    StepFade fade;
+    std::vector<float> sound;
+    for (int start = at % BLOCK_SIZE - BLOCK_SIZE; start < at + 8000; start += BLOCK_SIZE) {
+        float block[BLOCK_SIZE];
+        for (int i = 0; i < BLOCK_SIZE; ++i)
+            block[i] = start + i < 0 ? 0.f : float(start < at ? first(start + i) : second(start + i));
+        if (start == at) fade.expect();
+        fade.process(block, nullptr, BLOCK_SIZE);
+        sound.insert(sound.end(), block, block + BLOCK_SIZE);
+    }
+    return sound;
+}
+double steepest(const std::vector<float>& sound)
+{
+    double steep = 0.;
+    for (std::size_t i = 1; i < sound.size(); ++i)
+        steep = std::max(steep, std::fabs(double(sound[i]) - sound[i - 1]));
+    return steep;
+}
+
+TEST(StepFade, LeadsFromWaveToWave)
+{
+    const auto sine = [](int i) { return std::sin(0.02 * i); };
+    const auto half_waves = [](int i) { return std::max(0., std::sin(0.02 * i)); }; // silent half of the time
+    const auto sawtooth = [](int i) { return 1. - std::fmod(i / 150.5, 2.); };
+    const auto steady = [](int) { return -0.8; };
+    const auto nothing = [](int) { return 0.; };
+    for (int at = 5000; at < 5400; ++at) {
+        EXPECT_LT(steepest(switched_sound(at, half_waves, steady)), 0.03) << at;
+        EXPECT_LT(steepest(switched_sound(at, sine, half_waves)), 0.03) << at;
+        EXPECT_LT(steepest(switched_sound(at, sine, nothing)), 0.03) << at;
+        // An edge of the old wave right before the switch is no way to go on.
+        for (const float x : switched_sound(at, sawtooth, sine)) ASSERT_LT(std::fabs(x), 1.3f) << at;
+        for (const float x : switched_sound(at, sawtooth, sawtooth)) ASSERT_LT(std::fabs(x), 1.3f) << at;
+    }
+    // What begins after silence may do so at once.
+    EXPECT_EQ(steepest(switched_sound(9000, nothing, steady)), 0.8f);
 }
 
 TEST(Noise, ColourMovesEnergyBetweenBassAndTreble)

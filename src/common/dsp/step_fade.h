@@ -1,30 +1,37 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
-// Where a sound is cut off or switched, it would jump and click. This lets it go on from where it was: the
-// step fades away within some milliseconds.
+// Where a sound is cut off or switched, it would jump and click. This lets it go on from where it was and
+// move over within some milliseconds. A small step fades away beside the new sound; the larger it is, the
+// more the new sound itself fades in, so that both together never become much louder than one of them.
 class StepFade
 {
 public:
     void expect() { is_expected = true; } // the next block may begin with a step
+    void expect_another_sound()           // of which nothing was heard before
+    {
+        is_expected = is_another = true;
+    }
     void reset() { *this = {}; }
     bool is_under_way() const { return is_expected || place < length; }
 
-    // right is null in mono.
+    // At least three samples; right is null in mono.
     void process(float* left, float* right, int count)
     {
         if (std::exchange(is_expected, false)) {
             place = 0;
-            sides[0].measure(left[0]);
-            sides[1].measure(right ? right[0] : 0.f);
+            sides[0].measure(left[0], is_another);
+            sides[1].measure(right ? right[0] : left[0], is_another);
+            is_another = false;
         }
         for (int i = 0; i < count && place < length; ++i, ++place) {
             const float x = 1.f - float(place) / float(length);
             const float rest = x * x * (3.f - 2.f * x);
-            left[i] += rest * sides[0].step;
-            if (right) right[i] += rest * sides[1].step;
+            left[i] = sides[0].lead_over(left[i], rest);
+            if (right) right[i] = sides[1].lead_over(right[i], rest);
         }
         sides[0].remember(left + count);
         sides[1].remember((right ? right : left) + count);
@@ -35,22 +42,32 @@ private:
 
     struct Side
     {
-        float last = 0.f, before = 0.f; // samples
-        float step = 0.f;
+        float level = 0.f;             // of the last blocks, about
+        float last = 0.f, slope = 0.f; // of the last sample
+        // At the start of the fade: a share of the new sound, and what comes in its place.
+        float left_out = 0.f, added = 0.f;
 
-        void measure(float next)
+        void measure(float next, bool is_another)
         {
-            // What begins after silence may do so at once.
-            const bool was_silent = std::fabs(last) + std::fabs(before) < 1e-9f;
-            step = was_silent ? 0.f : 2.f * last - before - next;
+            constexpr float silence = 1e-4f;
+            left_out = added = 0.f;
+            if (level < silence) return; // what begins after it may do so at once
+            const float expected = last + slope;
+            left_out = is_another ? 1.f : std::min(std::fabs(expected - next) / level, 1.f);
+            added = expected - (1.f - left_out) * next;
         }
+        float lead_over(float sound, float rest) const { return sound + rest * (added - left_out * sound); }
+
         void remember(const float* end)
         {
             last = end[-1];
-            before = end[-2];
+            level = std::max(0.95f * level, std::fabs(last));
+            // The smaller one of two, or none: the other may be an edge of the wave.
+            const float now = end[-1] - end[-2], before = end[-2] - end[-3];
+            slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
         }
     };
     Side sides[2];
     int place = length; // within the fade
-    bool is_expected = false;
+    bool is_expected = false, is_another = false;
 };

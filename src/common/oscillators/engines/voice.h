@@ -55,7 +55,7 @@ private:
 };
 
 // Where a sound breaks off, its last sample fades into what comes instead, so that nothing clicks. A StepFade
-// wouldn't do: bright engines have such steep ends that it would leave full scale.
+// needs more samples at a time than modulated engines make.
 class Seam
 {
 public:
