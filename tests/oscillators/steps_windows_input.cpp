@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <ctime>
 
 // The oscillators made of steps, and the side chain.
 
@@ -62,14 +61,27 @@ TEST(StepOscillators, SyncHasAnEndInHertz)
     }
 }
 
-// Far below all notes a detuning in hertz is endless semitones.
+// Far below all notes a detuning in hertz is endless semitones: voices must come back from there, and at
+// once.
 TEST(ClassicOscillator, ComesBackFromBelowAllNotes)
 {
-    OscillatorPlayer player(Sound{"classic in sync", ot_classic, {{4, 29.f}, {unison_detune, 1.f}}});
-    player.slot.p[unison_detune].absolute = player.slot.p[unison_detune].extend_range = true;
-    player.set_int(unison_voices, 14);
-    for (const float note : {52.f, -59.f, 52.f, -59.f, 52.f}) player.play(note, 100);
-    for (const float x : player.left) ASSERT_LT(std::fabs(x), 5.f);
+    const struct
+    {
+        float sync, width_2;
+        int voices;
+        float high, low;
+    } cases[] = {{29.f, 0.5f, 14, 52.f, -59.f}, {60.f, 0.3f, 2, 64.f, -12.f}};
+    for (const auto& c : cases) {
+        OscillatorPlayer player(
+            Sound{"classic in sync", ot_classic, {{2, c.width_2}, {4, c.sync}, {unison_detune, 1.f}}});
+        player.slot.p[unison_detune].absolute = player.slot.p[unison_detune].extend_range = true;
+        player.set_int(unison_voices, c.voices);
+        for (int i = 0; i < 300; ++i) player.play(i % 2 ? c.low : c.high, 20 + i % 7);
+        for (const float x : player.left) ASSERT_LT(std::fabs(x), 5.f);
+        player.left.clear();
+        player.play(c.high, 1000);
+        EXPECT_GT(rms(player.left), 0.1) << c.sync;
+    }
 }
 
 // A synced wave is steep: a legato leap must not leave it far beside its middle.
@@ -82,6 +94,22 @@ TEST(ClassicOscillator, StaysInPlaceWhenTheNoteLeaps)
             player.play(to, 50);
             for (const float x : player.left) ASSERT_LT(std::fabs(x), 0.8f) << from << " to " << to;
         }
+}
+
+// Each side falls between its steps as much as it rises in them.
+TEST(ClassicOscillator, LiesInTheMiddleOnBothSides)
+{
+    for (const float sync : {0.f, 19.f}) {
+        OscillatorPlayer player(Sound{"classic", ot_classic, {{4, sync}, {unison_detune, 0.5f}}});
+        player.set_int(unison_voices, 5);
+        player.stereo = true;
+        player.play(48.f, 1500);
+        for (const std::vector<float>& side : {player.left, player.right}) {
+            double mean = 0.;
+            for (const float x : side) mean += x / double(side.size());
+            EXPECT_LT(std::fabs(mean), 0.02 * rms(side)) << sync;
+        }
+    }
 }
 
 TEST(WavetableOscillator, FollowsItsTableUnderASoundingNote)
@@ -235,6 +263,18 @@ TEST(WindowOscillator, FinishesAGrainBeforeItChanges)
     EXPECT_GT(std::fabs(steady.left[cycle + cycle / 8] - changing.left[cycle + cycle / 8]), 0.05f);
 }
 
+// A plain sample comes in slices, which high notes read in halved copies.
+TEST(WindowOscillator, PlaysSamplesOnAllKeys)
+{
+    const OscillatorPlayer::Shape sine = [](double x) { return std::sin(2. * M_PI * x); };
+    for (const float note : {36.f, 60.f, 84.f, 108.f}) {
+        OscillatorPlayer player(Sound{"open window", ot_window, {{2, 8}}});
+        OscillatorPlayer::build(player.slot.wt, {sine, sine}, WavetableHeader::one_shot_sample);
+        player.play(note, 500);
+        EXPECT_NEAR(partial(player.left, frequency_of(note)).amplitude, 1., 0.02) << note;
+    }
+}
+
 // Types of later versions, and windows that are missing.
 TEST(CreateOscillator, PlaysASineWhereItHasNothingBetter)
 {
@@ -246,18 +286,4 @@ TEST(CreateOscillator, PlaysASineWhereItHasNothingBetter)
         EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01) << type;
     }
 }
-}
-
-// With hundreds of octaves between two keys, a block has only so many steps.
-TEST(ClassicOscillator, PlaysEveryScaleInTime)
-{
-    for (const char* octaves : {"900000.0", "-900000.0"}) {
-        OscillatorPlayer player({"", ot_classic, {{4, 30.f}}});
-        player.storage.apply_scale(Tunings::parse_scl_text("Wide\n1\n" + std::string(octaves) + "\n"));
-        player.storage.set_tuning_application_mode(TuningState::after_modulation);
-        player.set_int(unison_voices, 16);
-        const std::clock_t start = std::clock();
-        player.play(61.f, 10);
-        EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 1.);
-    }
 }

@@ -195,6 +195,7 @@ struct d2
 
 inline d2 to_double(f4 x) { return _mm_cvtps_pd(x.v); } // the first two lanes
 inline f4 to_float(d2 x) { return _mm_cvtpd_ps(x.v); }
+inline d2 wide_mask(f4 mask) { return _mm_castps_pd(_mm_unpacklo_ps(mask.v, mask.v)); } // of the first two lanes
 
 inline d2 operator+(d2 a, d2 b) { return _mm_add_pd(a.v, b.v); }
 inline d2 operator-(d2 a, d2 b) { return _mm_sub_pd(a.v, b.v); }

@@ -7,6 +7,7 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
+#include <limits>
 
 // ---- Steps
 
@@ -42,23 +43,22 @@ namespace
 // for eight at a time: then the level, which each waits for, takes one step and not eight.
 struct LeakyIntegrator
 {
-    f4 fall, keep, keep2, keep4, kept, kept_later;
+    f4 keep, keep2, keep4, kept, kept_later;
 
-    LeakyIntegrator(float k, float fall)
-        : fall(fall), keep(k), keep2(k * k), keep4(keep2 * keep2), kept(k, k * k, k * k * k, k * k * k * k),
+    explicit LeakyIntegrator(float k)
+        : keep(k), keep2(k * k), keep4(keep2 * keep2), kept(k, k * k, k * k * k, k * k * k * k),
           kept_later(kept * keep4)
     {
     }
 
-    f4 sum_up(f4 impulses) const
+    f4 sum_up(f4 sum) const
     {
-        f4 sum = impulses - fall;
         sum += keep * shift_lanes<1>(sum);
         return sum + keep2 * shift_lanes<2>(sum);
     }
-    void integrate(const float* impulses, f4& level, float* out) const
+    void integrate(const float* impulses, f4 fall, f4& level, float* out) const
     {
-        const f4 early = sum_up(f4::load(impulses)), late = sum_up(f4::load(impulses + 4));
+        const f4 early = sum_up(f4::load(impulses) - fall), late = sum_up(f4::load(impulses + 4) - fall);
         const f4 both = late + kept * last_lane_everywhere(early);
         (early + kept * level).store(out);
         const f4 end = both + kept_later * level;
@@ -68,18 +68,19 @@ struct LeakyIntegrator
 };
 }
 
-void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep, float fall)
+void AbstractBlitOscillator::finish_steps(const StepBuffer& steps, float keep, StepGains fall)
 {
-    const LeakyIntegrator integrator(keep, fall);
+    const LeakyIntegrator integrator(keep);
+    const f4 fall_left = fall.left, fall_right = fall.right;
     f4 level_left = left.level, level_right = right.level;
     if (steps.stereo) // both in one loop, as each sample waits for the one before
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 8) {
-            integrator.integrate(steps.left + i, level_left, output_left + i);
-            integrator.integrate(steps.right + i, level_right, output_right + i);
+            integrator.integrate(steps.left + i, fall_left, level_left, output_left + i);
+            integrator.integrate(steps.right + i, fall_right, level_right, output_right + i);
         }
     else
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; i += 8)
-            integrator.integrate(steps.left + i, level_left, output_left + i);
+            integrator.integrate(steps.left + i, fall_left, level_left, output_left + i);
 
     left.finish(steps.left, level_left.first());
     if (steps.stereo)
@@ -114,13 +115,16 @@ double AbstractBlitOscillator::first_step(int voice, const NoteStart& start) con
 {
     if (start.from_zero) return 0.;
     const float spread = osc_storage->p[p_unison_detune].apply_extended_range(value(p_unison_detune));
-    return 0.5 * storage->rand_01() / ratio(spread * unison.detune(voice));
+    return 0.5 * storage->rand_01() / std::max(ratio(spread * unison.detune(voice)), 1.f / longest_cycle);
 }
 
+// In other scales the number of a key says little about its pitch, so there the pitch itself has a limit.
 float AbstractBlitOscillator::samples_per_cycle(float pitch) const
 {
-    return std::max(1.f, float(storage->dsamplerate_os / midi_0_frequency) *
-                             storage->note_to_pitch_inverse(pitch));
+    const float samples = float(storage->dsamplerate_os / midi_0_frequency);
+    const float shortest =
+        storage->is_retuned() ? samples * storage->note_to_pitch_inverse_ignoring_tuning(highest_pitch) : 1.f;
+    return std::max(shortest, samples * storage->note_to_pitch_inverse(pitch));
 }
 
 float AbstractBlitOscillator::ratio(float semitones) const
@@ -134,6 +138,7 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
     Parameter& parameter = osc_storage->p[p_unison_detune];
     centre = storage->tuning_centre();
     in_hertz = parameter.absolute;
+    limit_cycles(pitch);
     const float factor = in_hertz ? semitones_of_absolute(1.f, pitch) : 1.f;
     const float spread =
         unison.voices > 1 ? factor * parameter.apply_extended_range(value(p_unison_detune)) : 0.f;
@@ -147,24 +152,36 @@ void AbstractBlitOscillator::set_detuning(float pitch, float drift)
     for (int i = 0; i < unison.voices; ++i) detuning[i] += factor * drift * drift_noise[i].step(chances[i]);
 }
 
-float AbstractBlitOscillator::cycle_length(int voice, float semitones_above) const
+void AbstractBlitOscillator::limit_cycles(float pitch)
 {
-    constexpr float shortest_in_hertz = 0.1f; // stored sounds rely on it
-    const float interval = semitones_above + detuning[voice];
-    return in_hertz ? std::max(shortest_in_hertz, storage->note_to_pitch_inverse_ignoring_tuning(interval))
-                    : std::max(shortest_cycle,
-                               storage->note_to_pitch_inverse(centre.note + interval) * centre.pitch);
+    highest_sync = highest_synced_pitch - pitch;
+    shortest = shortest_cycle;
+    if (!storage->is_retuned()) return;
+    highest_sync = std::numeric_limits<float>::infinity();
+    const float shortest_in_samples = float(storage->dsamplerate_os / midi_0_frequency) *
+                                      storage->note_to_pitch_inverse_ignoring_tuning(highest_synced_pitch);
+    shortest = std::max(shortest, shortest_in_samples / samples_per_cycle(pitch));
 }
 
-f4 AbstractBlitOscillator::cycle_lengths(int first, float semitones_above)
+float AbstractBlitOscillator::cycle_length(int voice, float sync) const
+{
+    constexpr float shortest_in_hertz = 0.1f; // stored sounds rely on it
+    const float interval = std::min(sync, highest_sync) + detuning[voice];
+    const float length =
+        in_hertz ? std::max(shortest_in_hertz, storage->note_to_pitch_inverse_ignoring_tuning(interval))
+                 : storage->note_to_pitch_inverse(centre.note + interval) * centre.pitch;
+    return limit_range(length, shortest, longest_cycle);
+}
+
+f4 AbstractBlitOscillator::cycle_lengths(int first, float sync)
 {
     if (in_hertz || !storage->is_retuned()) {
-        const f4 interval = semitones_above + f4::load(detuning + first);
+        const f4 interval = std::min(sync, highest_sync) + f4::load(detuning + first);
         KnownCycles& known = known_cycles[first / 4]; // most voices keep theirs
         if (any(abs(interval - known.interval) > f4::zero()))
             known = {interval, clamp(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle, longest_cycle)};
-        return known.length;
+        return max(known.length, shortest);
     }
-    const auto length = [=, this](int voice) { return cycle_length(voice, semitones_above); };
+    const auto length = [=, this](int voice) { return cycle_length(voice, sync); };
     return f4(length(first), length(first + 1), length(first + 2), length(first + 3));
 }

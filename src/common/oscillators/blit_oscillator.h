@@ -29,15 +29,16 @@ protected:
 
     // How far apart the voices lie in this block.
     void set_detuning(float pitch, float drift);
-    // How long a cycle of the voice lasts, so many semitones above its own pitch, in cycles of the played
+    // How long a cycle of the voice lasts when sync lifts it by so many semitones, in cycles of the played
     // note.
-    float cycle_length(int voice, float semitones_above) const;
-    f4 cycle_lengths(int first_voice, float semitones_above); // of four voices, for the classic oscillator
+    float cycle_length(int voice, float sync) const;
+    f4 cycle_lengths(int first_voice, float sync); // of four voices, for the classic oscillator
 
     StepGains gains_of(int voice, bool stereo) const;
     GainsOf<f4> gains_of_four(int first_voice, bool stereo) const;
     StepBuffer begin_steps(bool stereo) const;
-    void finish_steps(const StepBuffer&, float keep, float fall = 0.f); // fall: of the wave, with each sample
+    // fall: of the wave, with each sample
+    void finish_steps(const StepBuffer&, float keep, StepGains fall = {});
     // The share of its level that the integrator keeps from one sample to the next: less for high notes.
     // Whatever the note, sounds below some 25 Hz fade.
     float kept_by_integrator(float samples_per_cycle, float lost_in_cycle) const;
@@ -45,8 +46,11 @@ protected:
     UnisonSpread unison;
 
 private:
-    // In any scale and detuning, or the steps of one block might never end.
-    static constexpr float shortest_cycle = 0.01f, longest_cycle = 1e6f;
+    // In any scale and detuning, or the steps of one block might never end, and a voice might be silent for
+    // minutes after a leap up.
+    static constexpr float shortest_cycle = 0.01f, longest_cycle = 100.f;
+    static constexpr float highest_synced_pitch = 156.f; // nobody hears more, and each step takes time
+    void limit_cycles(float pitch);
 
     struct Channel
     {
@@ -62,6 +66,8 @@ private:
     alignas(16) float detuning[max_voices] = {}; // semitones
     bool in_hertz = false;                       // or it follows the tuning
     TuningState::Centre centre{};
+    float highest_sync = 0.f; // semitones, in equal temperament
+    float shortest = 0.f;     // cycle, which is the limit in other scales
 
     struct KnownCycles // in equal temperament
     {

@@ -19,7 +19,6 @@ enum ClassicParameter
     p_sync
 };
 
-constexpr float highest_synced_pitch = 156.f;
 constexpr double never = std::numeric_limits<double>::infinity();
 constexpr float lost_in_cycle = 0.02005f; // 0.995 of the level is kept in a quarter of it
 }
@@ -46,7 +45,7 @@ void ClassicOscillator::start_note(const NoteStart& start)
         lag->set_rate(0.05f);
     }
     aim_lags();
-    std::ranges::fill(slope_changes, 0.f);
+    slope_changes = {};
     last_slope_change = -1;
 
     for (int first = 0; first < unison.voices; first += 4) {
@@ -67,7 +66,7 @@ void ClassicOscillator::aim_lags()
 
 void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
-    pitch = std::min(note, highest_pitch);
+    const float pitch = std::min(note, highest_pitch);
     aim_lags();
     for (OnePoleLag<float>* lag : {&shape_lag, &width1_lag, &width2_lag, &sub_lag, &sync_lag}) lag->process();
     set_detuning(pitch, drift);
@@ -75,24 +74,38 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     const float samples = samples_per_cycle(pitch);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
-    const float slope_before = all_slopes();
+    const StepGains slopes_before = all_slopes(stereo);
     take_all_steps(clock, steps);
 
     // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
     // a trace of its modulator, which belongs to its sound.
-    const float fall = unison.attenuation / samples;
-    delay_pitch(steps, slope_before * (fall - last_fall));
+    const float fall = 1.f / samples;
+    delay_pitch(steps, slopes_before, fall - last_fall);
     last_fall = fall;
     if (last_slope_change >= 0) delay_slopes(steps, fall);
+    const StepGains slopes = all_slopes(stereo);
     const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
-    finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle), fall * all_slopes());
+    finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle),
+                 {fall * slopes.left, fall * slopes.right});
 }
 
-float ClassicOscillator::all_slopes() const
+// The voices lie between the channels with their slopes as with their steps: else one side would fall more
+// than it rises.
+StepGains ClassicOscillator::all_slopes(bool stereo) const
 {
-    f4 slopes = f4::zero();
-    for (int i = 0; i < unison.voices; i += 4) slopes += voices[i / 4].slope;
-    return sum(slopes);
+    GainsOf<f4> slopes = {f4::zero(), f4::zero()};
+    for (int i = 0; i < unison.voices; i += 4) {
+        const GainsOf<f4> gains = gains_of_four(i, stereo);
+        slopes.left += voices[i / 4].slope * gains.left;
+        slopes.right += voices[i / 4].slope * gains.right;
+    }
+    return {sum(slopes.left), sum(slopes.right)};
+}
+
+void ClassicOscillator::DueTimes::move(f4 chosen, f4 to)
+{
+    first = select(wide_mask(chosen), to_double(to), first);
+    last = select(wide_mask(high_lanes(chosen, chosen)), to_double(high_lanes(to, to)), last);
 }
 
 void ClassicOscillator::DueTimes::pass(double block, f4 put_off)
@@ -129,25 +142,26 @@ void ClassicOscillator::take_steps(int first, const Wave& wave, NoteClock& clock
 {
     FourVoices& v = voices[first / 4];
     const bool synced = sync_lag.value > 0.f;
-    const f4 end = clock.cycles(), first_step = v.next_step.in_block(),
-             first_start = synced ? v.next_start.in_block() : f4(float(never));
-    f4 passed = f4::zero(), starts_passed = f4::zero(); // since these
+    const f4 end = clock.cycles(), first_start = synced ? v.next_start.in_block() : f4(float(never));
+    f4 origin = v.next_step.in_block(), passed = f4::zero(); // since then: the first step, or the last start
+    f4 starts_passed = f4::zero(), starts_anew = f4::zero();
 
-    if (any(min(first_step, first_start) < end)) {
-        const float above = std::min(sync_lag.value, highest_synced_pitch - pitch);
-        const f4 cycle = cycle_lengths(first, above), slope = wave.fall / cycle,
+    if (any(min(origin, first_start) < end)) {
+        const f4 cycle = cycle_lengths(first, sync_lag.value), slope = wave.fall / cycle,
                  reference_cycle = synced ? cycle_lengths(first, 0.f) : cycle;
         const GainsOf<f4> gains = gains_of_four(first, steps.stereo());
         while (true) {
-            f4 time = first_step + passed;
+            f4 time = origin + passed;
             if (synced) {
                 const f4 start = first_start + starts_passed, begins = start < min(time, end);
                 v.last_level += begins & ((time - start) * v.slope);
                 v.odd = select(begins, f4::zero(), v.odd);
                 v.late = select(begins, f4::zero(), v.late);
                 time = select(begins, start, time);
-                passed = select(begins, start - first_step, passed);
+                origin = select(begins, start, origin);
+                passed = select(begins, f4::zero(), passed);
                 starts_passed += begins & (2.f * reference_cycle);
+                starts_anew = starts_anew | begins;
             }
             const f4 due = time < end;
             if (!any(due)) break;
@@ -156,7 +170,7 @@ void ClassicOscillator::take_steps(int first, const Wave& wave, NoteClock& clock
                                      select(v.late, wave.third, wave.start - v.last_level));
             const f4 samples = clock.samples_at(max(time & due, f4::zero()));
             steps.add(samples, height, gains, due);
-            change_slopes(samples, due & (slope - v.slope));
+            change_slopes(samples, due & (slope - v.slope), gains);
             v.slope = select(due, slope, v.slope);
 
             const f4 goes_on = v.odd | v.late; // or a cycle begins
@@ -171,49 +185,58 @@ void ClassicOscillator::take_steps(int first, const Wave& wave, NoteClock& clock
             v.odd = v.odd ^ due;
         }
     }
+    if (any(starts_anew)) v.next_step.move(starts_anew, origin);
     v.next_step.pass(end.first(), passed);
     if (synced) v.next_start.pass(end.first(), starts_passed);
 }
 
-void ClassicOscillator::change_slopes(f4 samples, f4 changes)
+void ClassicOscillator::change_slopes(f4 samples, f4 changes, GainsOf<f4> gains)
 {
     if (!any(abs(changes) > f4::zero())) return; // most voices go on as they were
     std::int32_t sample[4];
-    alignas(16) float change[4];
+    alignas(16) float left[4], right[4];
     to_int_truncated(samples).store_unaligned(sample);
-    changes.store(change);
+    (changes * gains.left).store(left);
+    (changes * gains.right).store(right);
     for (int i = 0; i < 4; ++i) {
         const int place = sample[i] + Impulse::length / 2;
-        slope_changes[place] += change[i];
+        slope_changes.left[place] += left[i];
+        slope_changes.right[place] += right[i];
         last_slope_change = std::max(last_slope_change, place);
     }
 }
 
 // Impulses reach their middle late, and until then the wave falls as in the last block. Else it would end far
 // beside its middle when the pitch of a synced, steep one leaps.
-void ClassicOscillator::delay_pitch(StepBuffer& steps, float too_much)
+void ClassicOscillator::delay_pitch(StepBuffer& steps, StepGains slopes, float steeper)
 {
     static_assert(Impulse::length / 2 == 6);
-    const f4 first[] = {too_much, f4(too_much, too_much, 0.f, 0.f)};
-    for (int i = 0; i < 8; i += 4) {
-        (f4::load(steps.left + i) + first[i / 4]).store(steps.left + i);
-        if (steps.stereo) (f4::load(steps.right + i) + first[i / 4]).store(steps.right + i);
-    }
+    const auto give_back = [](float* to, float too_much) {
+        (f4::load(to) + too_much).store(to);
+        (f4::load(to + 4) + f4(too_much, too_much, 0.f, 0.f)).store(to + 4);
+    };
+    give_back(steps.left, slopes.left * steeper);
+    if (steps.stereo) give_back(steps.right, slopes.right * steeper);
 }
 
 // The wave falls with the new slopes throughout the block: where that is too early, it is given back.
 void ClassicOscillator::delay_slopes(StepBuffer& steps, float fall)
 {
-    f4 all = f4::zero();
-    for (int i = 0; i <= last_slope_change; i += 4) all += f4::load(slope_changes + i);
-    f4 to_come = sum(all);
-    for (int i = 0; i <= std::min(last_slope_change, BLOCK_SIZE_OVERSAMPLED - 1); i += 4) {
-        const f4 still = to_come - running_sum(f4::load(slope_changes + i));
-        (f4::load(steps.left + i) + fall * still).store(steps.left + i);
-        if (steps.stereo) (f4::load(steps.right + i) + fall * still).store(steps.right + i);
-        to_come = last_lane_everywhere(still);
+    const auto give_back = [=, this](const float* changes, float* to) {
+        f4 all = f4::zero();
+        for (int i = 0; i <= last_slope_change; i += 4) all += f4::load(changes + i);
+        f4 to_come = sum(all);
+        for (int i = 0; i <= std::min(last_slope_change, BLOCK_SIZE_OVERSAMPLED - 1); i += 4) {
+            const f4 still = to_come - running_sum(f4::load(changes + i));
+            (f4::load(to + i) + fall * still).store(to + i);
+            to_come = last_lane_everywhere(still);
+        }
+    };
+    give_back(slope_changes.left, steps.left);
+    if (steps.stereo) give_back(slope_changes.right, steps.right);
+    for (float* changes : {slope_changes.left, slope_changes.right}) {
+        std::copy_n(changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, changes);
+        std::fill_n(changes + Impulse::length, BLOCK_SIZE_OVERSAMPLED, 0.f);
     }
-    std::copy_n(slope_changes + BLOCK_SIZE_OVERSAMPLED, Impulse::length, slope_changes);
-    std::fill_n(slope_changes + Impulse::length, BLOCK_SIZE_OVERSAMPLED, 0.f);
     last_slope_change -= BLOCK_SIZE_OVERSAMPLED;
 }

@@ -28,6 +28,7 @@ private:
         DueTimes() = default;
         explicit DueTimes(const double (&times)[4]) : first(times[0], times[1]), last(times[2], times[3]) {}
         f4 in_block() const { return low_lanes(to_float(first), to_float(last)); }
+        void move(f4 chosen, f4 to);
         void pass(double block, f4 put_off); // on to the next block
     private:
         d2 first = 0., last = 0.;
@@ -46,15 +47,17 @@ private:
     void aim_lags();
     void take_all_steps(NoteClock&, StepBuffer&);
     void take_steps(int first_voice, const Wave&, NoteClock&, CollectedSteps&);
-    void change_slopes(f4 samples, f4 changes);
-    float all_slopes() const;
-    void delay_pitch(StepBuffer&, float too_much);
+    void change_slopes(f4 samples, f4 changes, GainsOf<f4> gains);
+    StepGains all_slopes(bool stereo) const;
+    void delay_pitch(StepBuffer&, StepGains slopes, float steeper);
     void delay_slopes(StepBuffer&, float fall);
 
     FourVoices voices[max_voices / 4];
-    alignas(16) float slope_changes[StepBuffer::length] = {}; // where they happen in this block
-    int last_slope_change = -1;                               // its place; below 0: none
-    float last_fall = 0.f; // for each sample of the last block, where the slope is 1
-    float pitch = 0.f;
+    struct // where they happen in this block
+    {
+        alignas(16) float left[StepBuffer::length] = {}, right[StepBuffer::length] = {};
+    } slope_changes;
+    int last_slope_change = -1; // its place; below 0: none
+    float last_fall = 0.f;      // for each sample of the last block, where the slope is 1
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
 };

@@ -254,7 +254,7 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
                             .samples_per_cycle = samples,
                             .position = last_position,
                             .position_slope = (next_position - last_position) / clock.cycles(),
-                            .formant = ratio(-std::max(0.f, value(p_formant))),
+                            .formant = std::min(1.f, ratio(-std::max(0.f, value(p_formant)))), // odd scales
                             .skew_v = 0.5f * skew_v_lag.value,
                             .saturate = saturate_lag.value,
                             .skew_h = 10.3923048f * skew_h_lag.value}; // its curve then swings by 1
