@@ -76,7 +76,8 @@ TEST(Wavetable, SlicesOfASampleGoOnInTheNextOne)
         for (int i = 0; i < 32; ++i)
             EXPECT_NEAR(wavetable.table_f32(1, table)[i], std::sin(turn * (table + i / 32.) / 5.), 0.002);
     EXPECT_EQ(wavetable.table_f32(1, 7)[0], 0.f);
-    EXPECT_EQ(wavetable.table_i16(1, 1)[10], 0); // not made for samples
+    // Windows play a slice for itself, so its halved copies of 16 bits go on in its own circle.
+    EXPECT_NEAR(wavetable.table_i16(1, 1)[Wavetable::padding + 16] / 16384., std::sin(turn * 1.5 / 5.), 0.01);
 }
 
 TEST(Wavetable, ThreeTablesCanAlwaysBeRead)

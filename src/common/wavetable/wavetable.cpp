@@ -90,7 +90,7 @@ bool WavetableData::build_from_data(std::span<const std::byte> samples, const Wa
     built.read_samples(samples, header.count);
     for (int level = 1; level < built.levels; ++level) {
         built.halve_floats(level);
-        if (!(built.flags & WavetableHeader::one_shot_sample)) built.halve_ints(level);
+        built.halve_ints(level);
     }
     built.ready = true;
     *this = std::move(built);
