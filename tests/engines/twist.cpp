@@ -199,6 +199,39 @@ TEST(Twist, StrikesSoundWithTheNoteHoweverLowItIs)
     }
 }
 
+// A note may be over before its first block is made.
+TEST(Twist, StrikesSoundWhenTheKeyIsUpAlready)
+{
+    for (const int number : {2, 13}) {
+        OscillatorPlayer player({"", ot_twist, {{engine, float(number)}, {lpg_decay, 0.5f}}});
+        player.slot.p[lpg_response].deactivated = false;
+        player.start(48.f);
+        player.oscillator->set_gate(false);
+        player.play(48.f, 100);
+        EXPECT_GT(rms(player.left), 0.05) << number;
+    }
+}
+
+TEST(Twist, SoundsAlikeWhenAnEngineIsChosenUnderANote)
+{
+    for (const int number : {0, 1, 2, 3, 4, 5, 6}) {
+        OscillatorPlayer fresh({"", ot_twist, {{engine, float(number)}}}),
+            changed({"", ot_twist, {{engine, number == 2 ? 4.f : 2.f}}});
+        play(fresh, 69.f, fresh.rate, 0.2);
+        play(changed, 69.f, fresh.rate, 0.2);
+        changed.set_int(engine, number);
+        changed.play(69.f, 300);
+        for (OscillatorPlayer* player : {&fresh, &changed}) {
+            player->left.clear();
+            player->play(69.f, 300);
+        }
+        for (int n = 1; n < 8; ++n)
+            EXPECT_NEAR(partial(fresh.left, n * 441.174).amplitude,
+                        partial(changed.left, n * 441.174).amplitude, 0.005)
+                << "engine " << number << ", partial " << n;
+    }
+}
+
 TEST(Twist, GatesStayCalmWhenModulationGoesBeyondTheirControls)
 {
     for (const auto& [response, decay] : {std::pair{-1.f, 0.2f}, {2.f, 0.2f}, {0.5f, -1.f}}) {

@@ -62,7 +62,7 @@ void TwistOscillator::follow_gate()
 {
     if (osc_storage->p[p_lpg_response].deactivated) return;
     patch.trigger_connected = true;
-    patch.trigger = gate;
+    patch.trigger = gate || is_new; // the key of a short note may be up already
 }
 
 void TwistOscillator::play(int samples)
@@ -84,11 +84,12 @@ void TwistOscillator::play(int samples)
 // is heard.
 void TwistOscillator::start_note(const NoteStart& start)
 {
-    constexpr float fast = 48.f, slow = 20.f; // samples that count at either pitch; glides count half
+    constexpr float fast = 58.f, slow = 20.f; // samples that count at either pitch; glides count half
     drift_noise.start(start.adrift);
     follow_controls();
     follow_gate();
     patch.trigger = false;
+    is_new = true;
 
     const float note = engine_note(start.pitch);
     patch.note = note;
@@ -96,8 +97,11 @@ void TwistOscillator::start_note(const NoteStart& start)
         const float frequency = quenna::note_to_frequency(note);
         const float cycles = 1.f + float(first_phase(start)) + std::floor((fast + slow) * frequency);
         patch.note += 12.f * fast_log2((cycles - slow * frequency) / (fast * frequency));
+        play(4); // waves glide to their pitch in the first call, and would drift apart in a long one
+        play(20);
     }
-    play(24);
+    else
+        play(24);
     play(24);
     patch.note = note;
     play(24);
@@ -128,6 +132,7 @@ void TwistOscillator::render_sound(float pitch, float drift, bool stereo, bool f
 {
     follow_controls();
     follow_gate();
+    is_new = false;
     patch.note = engine_note(pitch) + drift * drift_noise.step();
     if (fm)
         play_bent(patch.note, fm_depth);

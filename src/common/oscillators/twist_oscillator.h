@@ -36,5 +36,6 @@ private:
     // One for each sample: the second sound's share on either side
     OnePoleLag<float> left_mix, right_mix;
     DriftNoise drift_noise;
+    bool is_new = false; // nothing of the note was heard yet
     float last_fm = 0.f; // of the block before
 };
