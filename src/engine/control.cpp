@@ -36,6 +36,8 @@ void apply_settings(OscillatorStorage& osc, const TiXmlElement& settings)
             parameter.deform_type = *type;
         if (const auto on = xml::int_attribute(settings, (key + "_extend_range").c_str()))
             parameter.extend_range = *on != 0;
+        if (const auto off = xml::int_attribute(settings, (key + "_deactivated").c_str()))
+            parameter.deactivated = *off != 0;
     }
     if (const auto on = xml::int_attribute(settings, "retrigger")) osc.retrigger.value.b = *on != 0;
 }

@@ -6,17 +6,32 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+#include <set>
+
+// In a new patch.
+static void choose(Listener& listener, const TiXmlElement& type, const TiXmlElement& snapshot)
+{
+    OvrinSynthesizer& synth = *listener.synth;
+    OscillatorStorage& osc = synth.storage.get_patch().scene[0].osc[0];
+    const auto patches = synth.storage.patch_list();
+    const auto init = std::ranges::find(patches->entries, "Init", &PatchListEntry::name);
+    ASSERT_NE(init, patches->entries.end());
+    listener.choose(int(init - patches->entries.begin()));
+    synth.set_processing(false);
+    osc.pending_type = xml::int_attribute(type, "i").value();
+    osc.pending_settings = &snapshot;
+    synth.apply_requests();
+    synth.set_processing(true);
+}
+
 // Every snapshot of the menu of oscillators, chosen in a new patch. What fails here is wrong in the
 // oscillator or in data/configuration.xml.
 TEST(OscillatorSnapshots, SoundRightAtOnce)
 {
     Listener listener{FACTORY_DATA};
     OvrinSynthesizer& synth = *listener.synth;
-    OscillatorStorage& osc = synth.storage.get_patch().scene[0].osc[0];
-    const auto patches = synth.storage.patch_list();
-    const auto init = std::ranges::find(patches->entries, "Init", &PatchListEntry::name);
-    ASSERT_NE(init, patches->entries.end());
-
+    const OscillatorStorage& osc = synth.storage.get_patch().scene[0].osc[0];
     synth.input_connected = true; // a square wave of 1500 Hz
     for (auto& channel : synth.input)
         for (int i = 0; i < BLOCK_SIZE; ++i) channel[i] = i < BLOCK_SIZE / 2 ? 0.3f : -0.3f;
@@ -25,12 +40,7 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
     for (const TiXmlElement& type : xml::children(menu, "type"))
         for (const TiXmlElement& snapshot : xml::children(type, "snapshot")) {
             SCOPED_TRACE(xml::text_attribute(type, "name") + ": " + xml::text_attribute(snapshot, "name"));
-            listener.choose(int(init - patches->entries.begin()));
-            synth.set_processing(false);
-            osc.pending_type = xml::int_attribute(type, "i").value();
-            osc.pending_settings = &snapshot;
-            synth.apply_requests();
-            synth.set_processing(true);
+            choose(listener, type, snapshot);
             const Stereo heard = listener.play({{57, 100}}, 0.5, 0.);
 
             for (int n = 0; n < n_osc_params; ++n) {
@@ -45,6 +55,27 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
             EXPECT_LT(loudness(heard), -6.);
             EXPECT_LT(heard.peak(), 0.7f);
         }
+}
+
+// Drums, plucks and words end by themselves, however long the key is held.
+TEST(OscillatorSnapshots, AreStruckWhereTheyAreNamedSo)
+{
+    Listener listener{FACTORY_DATA};
+    const TiXmlElement& menu = *listener.synth->storage.configuration->get_snapshot_section("osc");
+    std::set<std::string> struck = {"Talking", "Harp", "Marimba", "Kick Drum", "Snare Drum", "Hi-Hat"};
+    for (const TiXmlElement& type : xml::children(menu, "type"))
+        for (const TiXmlElement& snapshot : xml::children(type, "snapshot")) {
+            const std::string name = xml::text_attribute(snapshot, "name");
+            if (struck.erase(name) == 0) continue;
+            choose(listener, type, snapshot);
+            const Stereo heard = listener.play({{57, 100}}, 3., 0.);
+            const auto third = std::ptrdiff_t(heard.size() / 3);
+            const auto power = [](auto from, auto to) { return std::inner_product(from, to, from, 0.); };
+            EXPECT_LT(power(heard.left.end() - third, heard.left.end()),
+                      0.01 * power(heard.left.begin(), heard.left.begin() + third))
+                << name;
+        }
+    EXPECT_TRUE(struck.empty());
 }
 
 // Likewise, every preset of the LFO menu: it moves the pitch that it is routed to.
