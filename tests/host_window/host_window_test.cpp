@@ -43,12 +43,17 @@ public:
         if (on_click) on_click();
     }
     void mouseDrag(const juce::MouseEvent& event) override { moved += cursor.movement(event); }
-    void mouseUp(const juce::MouseEvent& event) override { cursor.release(event, juce::Point(30.f, 20.f)); }
+    void mouseUp(const juce::MouseEvent& event) override
+    {
+        ++releases;
+        cursor.release(event, juce::Point(30.f, 20.f));
+    }
     bool keyPressed(const juce::KeyPress& key) override { return key == juce::KeyPress::tabKey; }
 
     std::function<void()> on_click;
     Ovrin::UI::CursorControlAdapter cursor;
     juce::Point<float> moved;
+    int releases = 0;
     float zoom_now = 1.f;
 };
 
@@ -225,6 +230,27 @@ TEST_F(HostWindows, BringTheMouseBackAfterADrag)
     unsigned buttons;
     XQueryPointer(display, host.window, &root, &child, &x, &y, &x_inside, &y_inside, &buttons);
     EXPECT_EQ(juce::Point(x_inside, y_inside), juce::Point(60, 40));
+}
+
+// By a key of the host's, for instance.
+TEST_F(HostWindows, LetGoWhenTheyAreHiddenWhileTheMouseDrags)
+{
+    HostWindow host(display, loop, make_flag());
+    ASSERT_TRUE(host.shows(red, 10, 10));
+    click(host);
+    move(host, 10, 20);
+    XUnmapWindow(display, host.window);
+    XSync(display, False);
+    EXPECT_TRUE(loop.run_until([&] { return flag->releases == 1; }));
+
+    // It may have been back before anybody looked.
+    XMapWindow(display, host.window);
+    click(host);
+    held = 0;
+    const auto moved = flag->moved;
+    for (const int y : {30, 40}) move(host, 10, y);
+    EXPECT_EQ(flag->releases, 2);
+    EXPECT_EQ(flag->moved, moved);
 }
 
 // The host hears of a click as one gesture, and saves what is on show. It may end the instance too early.

@@ -241,6 +241,7 @@ protected:
         XMotionEvent motion{};
         motion.x = x;
         motion.y = y;
+        motion.state = held;
         send(host, PointerMotionMask, MotionNotify, &XEvent::xmotion, motion);
     }
     void button(HostWindow& host, int x, int y, bool down, unsigned which = Button1)
@@ -249,6 +250,9 @@ protected:
         event.button = which;
         event.x = x;
         event.y = y;
+        event.state = held;
+        const unsigned mask = Button1Mask << (which - Button1);
+        held = down ? held | mask : held & ~mask;
         send(host, down ? ButtonPressMask : ButtonReleaseMask, down ? ButtonPress : ButtonRelease,
              &XEvent::xbutton, event);
     }
@@ -263,4 +267,5 @@ protected:
     // One for all tests: the server starts anew when nobody is connected.
     static inline ::Display* const display = XOpenDisplay(nullptr);
     RunLoop loop;
+    unsigned held = 0; // buttons, as the X server's masks
 };

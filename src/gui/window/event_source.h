@@ -25,6 +25,11 @@ public:
 // To be called before a window opens: hosts may destroy its parent before it.
 void outlive_parent_windows();
 
+// Hosts may hide a window while a button is held in it, and nobody tells of the release. To be called before
+// a window opens, and now and then: what was dragged is let go.
+void find_lost_releases();
+void end_hidden_drags();
+
 // To be called when one closes: its buttons may be held. Else the next window would miss its first click.
 inline void forget_mouse_buttons()
 {

@@ -55,6 +55,7 @@ public:
         // Events that the X library has read ahead don't make its descriptor readable.
         for (const int descriptor : std::vector(watched))
             juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd(descriptor);
+        end_hidden_drags();
     }
 
 private:
@@ -118,6 +119,7 @@ void EventSource::begin()
     paint_less_often();
     bridge = std::make_unique<RunLoopBridge>();
     outlive_parent_windows();
+    find_lost_releases();
 }
 
 void EventSource::end()
