@@ -118,7 +118,7 @@ void AliasAdditive::mouseDrag(const juce::MouseEvent& event)
 
 void AliasAdditive::set_harmonic(const juce::MouseEvent& event)
 {
-    const bool resets = event.mods.isCtrlDown() || event.getNumberOfClicks() % 2 == 0;
+    const bool resets = event.mods.isCtrlDown() || cursor.clicks(event) % 2 == 0;
     const float value =
         resets ? 0.f : std::clamp(1.f - 2.f * event.position.y / float(getHeight()), -1.f, 1.f);
     const int before = std::exchange(dragged, harmonic_at(event.position.x));

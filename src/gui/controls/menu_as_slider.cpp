@@ -160,7 +160,7 @@ void CMenuAsSlider::draw_glyph(juce::Graphics& g) const
 void CMenuAsSlider::mouseDown(const juce::MouseEvent& event)
 {
     if (event.mods.isLeftButtonDown() && glyph.contains(event.position)) {
-        if (event.getNumberOfClicks() == 2) {
+        if (cursor.clicks(event) == 2) {
             editOnce(range.normalized(range.min));
             return;
         }

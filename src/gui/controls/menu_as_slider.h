@@ -2,7 +2,6 @@
 
 #include "common/parameters/integer_range.h"
 #include "gui/controls/value_control.h"
-#include "gui/window/cursor_control.h"
 
 #include <vector>
 
@@ -59,6 +58,5 @@ private:
         upright
     } direction = undecided; // of the present drag
     juce::Point<float> dragged;
-    Ovrin::UI::CursorControlAdapter cursor;
     WheelNotches wheel;
 };

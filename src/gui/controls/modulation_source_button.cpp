@@ -140,7 +140,7 @@ void CModulationSourceButton::mouseDown(const juce::MouseEvent& event)
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
     mouse = pressed;
     if (!bar().contains(event.position)) return;
-    if (event.getNumberOfClicks() == 2) {
+    if (cursor.clicks(event) == 2) {
         mouse = idle;
         editOnce(state.is_bipolar ? 0.5f : 0.f);
         return;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gui/controls/value_control.h"
-#include "gui/window/cursor_control.h"
 
 class EditorServices;
 class OvrinStorage;
@@ -70,6 +69,5 @@ private:
         on_bar,
         carried
     } mouse = idle;
-    Ovrin::UI::CursorControlAdapter cursor;
     std::unique_ptr<Ghost> ghost;
 };

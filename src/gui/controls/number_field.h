@@ -2,7 +2,6 @@
 
 #include "gui/controls/number_field_modes.h"
 #include "gui/controls/sheet_control.h"
-#include "gui/window/cursor_control.h"
 
 class OvrinStorage;
 
@@ -38,5 +37,4 @@ private:
     int mode_number = 1;
     int playing_voices = 0;
     float position = 0.f; // as far as it was dragged, between the steps too
-    Ovrin::UI::CursorControlAdapter cursor;
 };

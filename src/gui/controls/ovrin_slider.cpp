@@ -98,8 +98,7 @@ void COvrinSlider::mouseDown(const juce::MouseEvent& event)
 {
     const SafePointer<Component> here(this);
     endOpenEdit(); // the wheel's
-    if (!here || isTakenByMenu(event, !std::exchange(was_far, false)) || !event.mods.isLeftButtonDown())
-        return;
+    if (!here || isTakenByMenu(event, true) || !event.mods.isLeftButtonDown()) return;
     cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
     is_dragged = true;
     was_dragged = false;
@@ -125,7 +124,6 @@ void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
 void COvrinSlider::mouseUp(const juce::MouseEvent& event)
 {
     if (!is_dragged) return;
-    was_far = event.mouseWasDraggedSinceMouseDown();
     const bool is_undone = event.mods.isAltDown();
     if (is_undone) was_dragged = false;
     if (is_undone && !changeEdited(before)) return;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gui/controls/value_control.h"
-#include "gui/window/cursor_control.h"
 
 class EditorServices;
 class OvrinStorage;
@@ -92,8 +91,6 @@ private:
     bool is_disabled = false, is_synced = false;
 
     bool is_dragged = false, was_dragged = false, is_snapping = false;
-    bool was_far = false; // the last drag: the next press is no double click, however soon it comes
     float before = 0.f;   // the edited one, when the mouse was pressed
     float position = 0.f; // where the mouse has dragged it to, beyond the ends too at the exact rate
-    Ovrin::UI::CursorControlAdapter cursor;
 };

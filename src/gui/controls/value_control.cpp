@@ -21,15 +21,34 @@ void ValueControl::mouseExit(const juce::MouseEvent&)
     repaint();
 }
 
+static juce::MouseEvent with_clicks(const juce::MouseEvent& event, int clicks)
+{
+    return {event.source,
+            event.position,
+            event.mods,
+            event.pressure,
+            event.orientation,
+            event.rotation,
+            event.tiltX,
+            event.tiltY,
+            event.eventComponent,
+            event.originalComponent,
+            event.eventTime,
+            event.mouseDownPosition,
+            event.mouseDownTime,
+            clicks,
+            event.mouseWasDraggedSinceMouseDown()};
+}
+
 bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_click)
 {
     const juce::ModifierKeys keys = event.mods;
     const bool plain = keys.isLeftButtonDown() && !keys.isRightButtonDown() && !keys.isMiddleButtonDown() &&
-                       !keys.isAnyModifierKeyDown() && !(has_double_click && event.getNumberOfClicks() >= 2);
+                       !keys.isAnyModifierKeyDown() && !(has_double_click && cursor.clicks(event) >= 2);
     if (plain || !onModifierClick) return false;
     const SafePointer<juce::Component> here(this);
     const auto call = onModifierClick;
-    return call(event) || !here;
+    return call(with_clicks(event, cursor.clicks(event))) || !here;
 }
 
 bool ValueControl::beginEdit()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/skin/skin_consuming_component.h"
+#include "gui/window/cursor_control.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -43,6 +44,7 @@ protected:
 
     float value = 0.f;
     bool hovered = false;
+    Ovrin::UI::CursorControlAdapter cursor; // of those that are dragged
 
 private:
     bool survives(const std::function<void()>& call);

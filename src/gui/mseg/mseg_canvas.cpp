@@ -74,7 +74,7 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
         if (is_inside || pointed) open_segment_menu(at);
         return;
     }
-    const bool is_double_click = event.getNumberOfClicks() % 2 == 0;
+    const bool is_double_click = cursor.clicks(event) % 2 == 0;
     if (is_double_click && place.is_on_time_axis(at)) return envelope.change(show_all);
     if (is_double_click && is_inside) {
         envelope.change([&](MSEGStorage& ms) {
@@ -84,6 +84,7 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
     }
 
     envelope.change(MSEGModel::start_drag);
+    cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
     const bool draws = movementMode == move_draw && is_inside && !event.mods.isShiftDown() &&
                        !event.mods.isMiddleButtonDown();
     if (draws && !(pointed && pointed->kind == EnvelopeHandle::control_point)) {
@@ -91,7 +92,6 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
         drawn_to = at;
         return;
     }
-    cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
     if (pointed) {
         drag = Drag::handle;
         dragged = *pointed;
@@ -172,7 +172,7 @@ void MSEGCanvas::mouseUp(const juce::MouseEvent& event)
                            !control_point_moves(envelope.shown().segments[std::size_t(dragged.index)]);
         if (placed != handles.end() && !stays) at = placed->place.getCentre();
     }
-    if (done != Drag::values) cursor.release(event, at);
+    cursor.release(event, at);
     point_at(at);
     repaint();
     if (std::exchange(has_edited, false)) editor.projectChanged();

@@ -10,8 +10,16 @@ bool cursorKeptVisible(const OvrinStorage& storage)
            UserDefaults::get_int(storage, "touchMouseMode", 0) != 0;
 }
 
+int CursorControlAdapter::clicks(const juce::MouseEvent& event) const
+{
+    const int counted = event.getNumberOfClicks();
+    return counted > dragged ? counted - dragged : counted;
+}
+
 void CursorControlAdapter::press(const juce::MouseEvent& event, bool keep_visible)
 {
+    pressed = event.getNumberOfClicks();
+    if (pressed == 1) dragged = 0;
     last = event.position;
     hides = !keep_visible && !event.source.isTouch();
     is_hidden = false;
@@ -28,6 +36,7 @@ juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
 
 void CursorControlAdapter::release(const juce::MouseEvent& event, std::optional<juce::Point<float>> show_at)
 {
+    if (event.mouseWasDraggedSinceMouseDown()) dragged = pressed;
     if (!std::exchange(is_hidden, false)) return;
     event.source.enableUnboundedMouseMovement(false);
     const auto place = show_at.value_or(event.getMouseDownPosition().toFloat());

@@ -16,6 +16,9 @@ bool cursorKeptVisible(const OvrinStorage&);
 class CursorControlAdapter
 {
 public:
+    // How often the mouse was pressed in a row: 2 for a double click, however quickly a drag came before it.
+    int clicks(const juce::MouseEvent&) const;
+
     void press(const juce::MouseEvent&, bool keep_visible);
     juce::Point<float> movement(const juce::MouseEvent&); // since the last one
     bool isHidden() const { return is_hidden; }
@@ -24,5 +27,7 @@ public:
 private:
     juce::Point<float> last;
     bool hides = false, is_hidden = false;
+    int pressed = 0,
+        dragged = 0; // as JUCE counts, which doesn't mind drags: the last press, and the last drag
 };
 }

@@ -48,6 +48,10 @@ TEST_F(Steps, AreDragged)
     EXPECT_THAT(std::span(sequence.steps).first(4), ElementsAre(1.f, FloatNear(0.f, 0.01f), -1.f, 0.f));
     EXPECT_EQ(editor.take_calls(), "let go; changed; ");
 
+    mouse->press_soon_again(x_of(0), top); // two strokes are no double click
+    mouse->release(x_of(0), top);
+    EXPECT_EQ(sequence.steps[0], 1.f);
+
     mouse->press(x_of(7), top);
     mouse->drag(x_of(3), bottom); // quicker than the mouse's messages
     mouse->release(x_of(3), bottom);
