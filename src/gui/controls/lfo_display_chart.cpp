@@ -8,9 +8,11 @@
 
 namespace
 {
+// What lies far beyond the chart, as in damaged patches, ends there: a line would have dots all the way.
 float height_of(float value)
 {
-    return 50.f - 40.f * value;
+    constexpr float most = 4.f;
+    return 50.f - 40.f * std::fmin(std::fmax(value, -most), most);
 }
 
 // Each column is a stroke over the values that it has, begun at the end that is nearer to the last one.
@@ -152,8 +154,10 @@ void LfoChart::draw_seconds(juce::Graphics& g) const
 // to mark the beats between.
 template <class Each> void LfoChart::for_each_beat(Each each) const
 {
-    const float beat_width = 100.f / (beats->per_second * curve.seconds);
-    const int count = int(curve.seconds * beats->per_second);
+    const float beats_on_show = curve.seconds * beats->per_second;
+    if (!(beats_on_show < 1e5f)) return; // some hosts say anything
+    const float beat_width = 100.f / beats_on_show;
+    const int count = int(beats_on_show);
     int marked = std::max(beats->per_bar, 1); // each so many beats
     const bool has_room = float(marked) * beat_width >= 4.f;
     while (float(marked) * beat_width < 4.f) marked *= 2;

@@ -17,6 +17,7 @@ constexpr Parameter LFOStorage::*parameters[] = {
 };
 constexpr int keytrigger = 1;
 constexpr int most_columns = 1000;
+constexpr float longest = 1000.f; // seconds. Damaged patches have times without an end
 
 // One note, which begins with the object.
 class Note
@@ -134,7 +135,8 @@ LfoCurve draw_lfo(OvrinStorage& storage, const LfoSettings& settings, LfoReferen
     const MSEGStorage& mseg = settings.mseg;
     const bool is_mseg = lfo.shape.value.i == ls_mseg;
     const auto seconds = [&](const Parameter& time) {
-        return std::exp2(time.value.f) / (time.temposync ? std::max(settings.tempo, 0.01f) : 1.f);
+        return std::fmin(std::exp2(time.value.f) / (time.temposync ? std::max(settings.tempo, 0.01f) : 1.f),
+                         longest);
     };
     const float until_held =
         seconds(lfo.delay) + seconds(lfo.attack) + seconds(lfo.hold) + seconds(lfo.decay);
@@ -142,8 +144,8 @@ LfoCurve draw_lfo(OvrinStorage& storage, const LfoSettings& settings, LfoReferen
     // An envelope that loops until its release is shown to the end of its loop.
     if (is_mseg && mseg.loopMode == MSEGModel::loop_gated && mseg.editMode == MSEGModel::edit_envelope &&
         mseg.loopEnd >= 0 && mseg.loopEnd < mseg.n_activeSegments)
-        held = std::max(held, mseg.segment_end_time[mseg.loopEnd] - until_held);
-    const float total = until_held + held + std::min(4.f, seconds(lfo.release));
+        held = std::fmin(std::max(held, mseg.segment_end_time[mseg.loopEnd] - until_held), longest);
+    const float total = std::fmin(until_held + held + std::min(4.f, seconds(lfo.release)), longest);
 
     LFOStorage compared = lfo;
     if (kind == LfoReference::full_amplitude) compared.magnitude.value.f = 1.f;
@@ -168,10 +170,11 @@ LfoCurve draw_lfo(OvrinStorage& storage, const LfoSettings& settings, LfoReferen
 LfoCurve draw_step_sequence(OvrinStorage& storage, const LfoSettings& settings, int width)
 {
     // Slow ones would take long to draw, and look the same.
-    constexpr float least_rate = -1.2f; // log2 Hz
+    constexpr float least_rate = -1.2f, most_rate = 9.f; // log2 Hz
     LFOStorage lfo = settings.lfo;
-    const float tempo = lfo.rate.temposync ? std::max(settings.tempo, 0.01f) : 1.f;
-    lfo.rate.value.f = std::max(float(lfo.rate.value.f), std::max(least_rate, least_rate - std::log2(tempo)));
+    const float tempo = lfo.rate.temposync ? std::clamp(settings.tempo, 0.01f, 100.f) : 1.f;
+    lfo.rate.value.f = std::fmin(
+        std::fmax(lfo.rate.value.f, std::max(least_rate, least_rate - std::log2(tempo))), most_rate);
 
     const float blocks_per_step = settings.samplerate / BLOCK_SIZE / (std::exp2(lfo.rate.value.f) * tempo);
     const int blocks = std::max({8 * width, int(16.f * blocks_per_step), 1});

@@ -9,6 +9,7 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <cmath>
 
 using namespace testing;
@@ -108,6 +109,28 @@ TEST_F(LfoDisplay, IsDrawnAgainOnlyForWhatItShows)
     lfo.attack.temposync = false;
     mseg.segments[1].v0 += 0.1f;
     EXPECT_FALSE(now() == before);
+}
+
+// Whatever a damaged patch holds.
+TEST_F(LfoDisplay, IsDrawnInAMoment)
+{
+    const DefaultLook look;
+    CLFOGui display(editor, storage, 0, 0);
+    look.dress(display, "lfo.shape");
+    for (const int shape : {ls_sine, ls_step_sequencer, ls_mseg})
+        for (Parameter* parameter : {&lfo.rate, &lfo.start_phase, &lfo.magnitude, &lfo.deform, &lfo.delay,
+                                     &lfo.attack, &lfo.sustain, &lfo.release})
+            for (const float value : {1e30f, -1e30f, 1e6f, 19.f}) {
+                lfo.shape.value.i = shape;
+                const float before = parameter->value.f;
+                parameter->value.f = value;
+                display.refreshIfShowsParameter(lfo.shape.id);
+                const auto start = std::chrono::steady_clock::now();
+                picture_of(display);
+                EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1))
+                    << shape << ": " << parameter->name << " " << value;
+                parameter->value.f = before;
+            }
 }
 
 TEST_F(LfoDisplay, ChoosesShapes)
