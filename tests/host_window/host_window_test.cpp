@@ -180,7 +180,7 @@ TEST_F(HostWindows, LetThePressThatOpensAMenuEndOnAChoice)
         button(host, x, y, false);
     };
     press_until(10, 10);
-    EXPECT_TRUE(is_menu_open()) << "after a click, however long";
+    EXPECT_TRUE(is_menu_open(*flag)) << "after a click, however long";
     close_menus();
     press_until(30, 33);
     EXPECT_EQ(chosen, "second");

@@ -4,6 +4,7 @@
 #include "gui/window/menu_panel.h"
 #include "gui/window/picture.h"
 #include "real_window.h"
+#include "screen_requests.h"
 #include "vst3/editor_view.h"
 
 #include <cstdlib>
@@ -109,6 +110,16 @@ protected:
 };
 }
 
+// Each request may take its time, on a screen elsewhere above all.
+TEST_F(Tour, AsksTheScreenLittleForATab)
+{
+    click(100, 75);
+    const auto before = requests_to_screen();
+    click(128, 75);
+    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_LT(requests_to_screen() - before, 40u);
+}
+
 TEST_F(Tour, ThroughASoundOfOnesOwn)
 {
     click(350, 25);
@@ -181,6 +192,13 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
     click(577, 48);
     choose({"Zoom to 150%"});
     EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1356, 853); }));
+
+    click(577, 48);
+    choose({"Zoom to 400%"}); // the way back stays on the screen
+    EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1536, 967); }));
+    click(577, 48);
+    choose({"Zoom to 150%"});
+    loop.run_until([&] { return window->size().x == 1356; });
 
     click(868, 557);
     choose({"Skins", "Rescan"});

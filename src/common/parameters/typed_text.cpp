@@ -202,6 +202,7 @@ float Parameter::text_to_modulation_depth(const std::string& text, bool& valid) 
 
 float Parameter::normalized_depth_of(float amount) const
 {
+    if (amount == 0.f) return 0.f; // exactly, as that ends a routing
     const Range range = float_range();
     const auto depth_to = [&](float plain) { return (plain - value.f) / (range.max - range.min); };
     const auto depth_of = [&](float plain) { return plain / (range.max - range.min); };

@@ -28,7 +28,8 @@ constexpr const char* credits[] = {
     "Audio Units is a trademark of Apple Inc.",
     "JUCE, under the GNU GPL version 3",
     "VST 3 interfaces, under the GNU GPL version 3",
-    "TinyXML, under the zlib licence",
+    "TinyXML and zlib, under the zlib licence",
+    "libpng, under the PNG Reference Library License",
     "libsamplerate, under the 2-clause BSD licence",
     "Lato, under the SIL Open Font License 1.1",
 #if !JUCE_WINDOWS

@@ -151,7 +151,7 @@ void AliasAdditive::open_menu(juce::Point<int> at)
 {
     const juce::Component::SafePointer<AliasAdditive> here(this);
     Menu menu;
-    menu.add("[?] Alias Osc Additive Options");
+    menu.add_title("Alias Osc Additive Options", "");
     for (const auto group : {std::span<const WaveEdit>(waves), std::span<const WaveEdit>(operations)}) {
         menu.add_separator();
         for (const WaveEdit& edit : group)

@@ -48,6 +48,7 @@ public:
     // ---- Types with their settings, as a whole: they come with the next block
     virtual void requestOscillator(int type, const TiXmlElement& settings) = 0; // the one on show
     virtual void requestEffect(int slot, const EffectSetting&) = 0;
+    virtual void wavetableRequested() = 0; // which an oscillator's own request holds
 
     // ---- Effects
     enum FxMove

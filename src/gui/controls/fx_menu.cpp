@@ -129,10 +129,14 @@ void CFxMenu::pasteFromClipboard()
     if (clipboard) apply(*clipboard, "Copied " + name_of(clipboard->type));
 }
 
+// As it is now: another effect may come while its name is typed.
 void CFxMenu::promptSavePreset()
 {
+    std::unique_lock looking(storage.patch_mutex);
+    const FxStorage preset = effect;
+    looking.unlock();
     editor.promptForText("", "Enter a name for the FX preset:", "Save FX Preset",
-                         [self = SafePointer(this)](const std::string& name) {
-                             if (self) UserFxPresets::save(name, self->effect, self->storage);
+                         [preset, &storage = storage](const std::string& name) {
+                             UserFxPresets::save(name, preset, storage);
                          });
 }

@@ -248,9 +248,7 @@ void CLFOGui::open_envelope_menu(juce::Point<int> at)
 {
     const juce::Component::SafePointer<CLFOGui> here(this);
     Menu menu;
-    menu.add("[?] MSEG Segment", [here] {
-        if (here) here->editor.openUrl(here->editor.helpUrl("mseg-editor"));
-    });
+    menu.add_title("MSEG Segment", editor.helpUrl("mseg-editor"));
     menu.add_separator();
     menu.add(toSentenceCaseForMenu(editor.isMsegEditorOpen() ? "Close MSEG Editor" : "Open MSEG Editor"),
              [here] {

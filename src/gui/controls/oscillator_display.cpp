@@ -99,7 +99,7 @@ void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
         const int next = storage.get_adjacent_wavetable(osc.wt.current_id, zone == next_wavetable);
         if (next < 0) return;
         osc.wt.request.load(next);
-        return editor.projectChanged();
+        return editor.wavetableRequested();
     }
     case wavetable_name:
         return show_menu(wavetable_menu(editor, storage, scene, index, *this), *this,

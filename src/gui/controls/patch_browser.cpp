@@ -198,7 +198,5 @@ void CPatchBrowser::add_commands(Menu& menu)
     const std::string help = editor.helpUrl("patch-browser");
     if (help.empty()) return;
     menu.add_separator();
-    menu.add("[?] Patch Browser", [self = SafePointer(this), help] {
-        if (self) self->editor.openUrl(help);
-    });
+    menu.add_title("Patch Browser", help);
 }

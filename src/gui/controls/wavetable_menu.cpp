@@ -50,7 +50,7 @@ private:
                          const int id = storage.wt_list()->find(path);
                          if (id < 0) return;
                          osc.wt.request.load(id);
-                         editor.projectChanged();
+                         editor.wavetableRequested();
                      })
                 .ticked = is_played;
             menu.ticked |= is_played;
@@ -109,7 +109,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
             [&editor, &osc, window](const std::string& path) {
                 if (!window) return;
                 osc.wt.request.load(path);
-                editor.projectChanged();
+                editor.wavetableRequested();
             },
             false);
     });
@@ -125,7 +125,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
 
     if (const std::string help = editor.helpUrl("wavetables"); !help.empty()) {
         menu.add_separator();
-        menu.add("[?] Wavetables", [&editor, help] { editor.openUrl(help); });
+        menu.add_title("Wavetables", help);
     }
     return menu;
 }

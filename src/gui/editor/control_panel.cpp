@@ -316,14 +316,15 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
         if (!editor.editsDepthOf(id)) editor.beginEdit(id);
     };
     control.onEndEdit = [&editor = editor, &control] { editor.controlReleased(control); };
-    control.onChange = [this, &control, &parameter, slider, id] {
-        if (slider && editor.editsDepthOf(id))
-            editor.moveDepth(*slider);
+    const Subject subject = editor.subjectAt(id);
+    control.onChange = [this, &control, &parameter, slider, subject] {
+        if (slider && editor.editsDepthOf(subject.id))
+            editor.moveDepth(*slider, subject);
         else
-            editor.moveParameter(id, valueOf(parameter, control), slider && slider->isSnapping());
+            editor.moveParameter(subject, valueOf(parameter, control), slider && slider->isSnapping());
     };
-    control.onModifierClick = unlessMiddle([&editor = editor, &control](const juce::MouseEvent& event) {
-        return editor.parameterClicked(control, event);
+    control.onModifierClick = unlessMiddle([&editor = editor, &control, subject](const auto& event) {
+        return editor.parameterClicked(control, subject, event);
     });
     if (parameter.control_type == ct_polyphony_limit) polyphony = dynamic_cast<CNumberField*>(&control);
     if (parameter.control_type == ct_lfo_shape) lfo_display = dynamic_cast<CLFOGui*>(&control);
@@ -376,11 +377,11 @@ void ControlPanel::show(const Parameter& parameter)
 
 void ControlPanel::showAll()
 {
-    for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr) show(*parameter);
-    const SceneStorage& scene = editor.sceneStorage();
-    for (const Parameter* switch_ :
-         {&scene.fm_switch, &scene.fb_config, &scene.f2_link_resonance, &scene.lfo[0].shape})
-        showWhatDependsOn(*switch_);
+    for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
+        if (isOnShow(*parameter)) {
+            show(*parameter);
+            showWhatDependsOn(*parameter);
+        }
     for (juce::Component* display : std::initializer_list<juce::Component*>{osc_display, lfo_display})
         if (display) display->repaint();
 }
@@ -417,7 +418,7 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
         if (osc_display) osc_display->repaint();
         break;
     case ct_scene_select:
-        if (editor.scene() != parameter.value.i) editor.requestRebuild();
+        if (editor.scene() != (parameter.value.i != 0)) editor.requestRebuild();
         break;
     case ct_scene_mode:
         show(editor.synth.storage.get_patch().splitkey);

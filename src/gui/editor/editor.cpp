@@ -24,6 +24,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     zoom_factor = float(UserDefaults::get_int(synth.storage, "defaultZoom", 100));
     restoreViewState();
     useSkin(SkinCatalog::get().defaultSkin(synth.storage));
+    zoom_factor = limits.accepted(std::min(zoom_factor, limits.largestOnScreen(getScreenDimensions())));
     rebuildControls();
     if (view.isMSEGOpen) showMsegEditor();
     startTimer(50);
@@ -148,6 +149,25 @@ Parameter& OvrinGUIEditor::parameterAt(int id) const
     return *synth.storage.get_patch().param_ptr[std::size_t(id)];
 }
 
+Subject OvrinGUIEditor::subjectAt(int id) const
+{
+    const std::lock_guard looking(synth.storage.patch_mutex);
+    return {synth.storage.get_patch(), patch_number, id};
+}
+
+bool OvrinGUIEditor::isPresent(const Subject& subject) const
+{
+    return subject == subjectAt(subject.id);
+}
+
+bool OvrinGUIEditor::lookAt(const Subject& subject, const std::function<void(Parameter&)>& look) const
+{
+    const std::lock_guard looking(synth.storage.patch_mutex);
+    if (!isPresent(subject)) return false;
+    look(parameterAt(subject.id));
+    return true;
+}
+
 juce::Component* OvrinGUIEditor::controlOf(int parameter) const
 {
     return controls->controlOf(parameter);
@@ -167,7 +187,7 @@ void OvrinGUIEditor::requestRebuild()
 
 void OvrinGUIEditor::rebuildIfPossible()
 {
-    const bool is_busy = is_control_held || is_menu_open() || panels->isQuestionOpen() || isTypeinOpen();
+    const bool is_busy = is_control_held || is_menu_open(*this) || panels->isQuestionOpen() || isTypeinOpen();
     if (rebuild_requested && !is_busy && !synth.is_halted()) rebuildControls();
 }
 
@@ -175,22 +195,26 @@ void OvrinGUIEditor::rebuildControls()
 {
     endOpenEdits();
     closeTypein();
-    rebuild_requested = is_control_held = false;
+    if (is_control_held) holdControl(false);
+    rebuild_requested = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
     COvrinSlider::sliderMoveRateState =
         UserDefaults::get_int(synth.storage, "sliderMoveRateState", COvrinSlider::legacy_rate);
-    controls = std::make_unique<ControlPanel>(*this);
-    addAndMakeVisible(*controls, 0);
+    auto next = std::make_unique<ControlPanel>(*this);
+    addAndMakeVisible(*next, 0);
+    if (controls) controls->setVisible(false); // at once: each control that went would ask where the mouse is
+    controls = std::move(next);
     info->setSkin(current_skin);
     refreshModulationDisplay();
     followModulator();
 }
 
-void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window)
+void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window, const Subject& subject)
 {
     closeTypein();
     typein = std::move(window);
+    typed_subject.emplace(subject);
     addAndMakeVisible(*typein);
 }
 

@@ -5,6 +5,7 @@
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/snapshot_menu.h"
 #include "gui/editor/editor_host.h"
+#include "gui/editor/subject.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/menu.h"
 #include "gui/window/overlays.h"
@@ -14,6 +15,7 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <utility>
@@ -53,6 +55,9 @@ public:
     OscillatorStorage& oscillatorStorage() const;
     LFOStorage& lfoStorage(int source) const;
     Parameter& parameterAt(int id) const;
+    Subject subjectAt(int id) const;
+    // Calls with the parameter, which stays what it is meanwhile. False: it has become another one before.
+    bool lookAt(const Subject&, const std::function<void(Parameter&)>&) const;
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
     std::string parameterName(const Parameter&) const;       // with the modulator that it belongs to
 
@@ -86,23 +91,32 @@ public:
             if (editor) action(*editor);
         };
     }
+    template <class Action>
+    std::function<void()> inThisPatch(Action&& action) // nor when another one has come
+    {
+        return later([patch = patch_number, action = std::forward<Action>(action)](OvrinGUIEditor& editor) {
+            if (editor.patch_number == patch) action(editor);
+        });
+    }
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
     void openMenu(Menu, juce::Component& button);
     void openMenuAtMouse(Menu);
-    void edit(int parameter, float value01);         // as the user would, with one gesture for the host
+    void edit(const Subject&, float value01); // as the user would, with one gesture for the host
+    void edit(int id, float value01) { edit(subjectAt(id), value01); }
     juce::Component* controlOf(int parameter) const; // null: it isn't on show
     juce::Component* buttonOf(int source) const;
     int copied_time_edit_mode = 0; // of the envelope in the clipboard
 
     // A small window beside a control, one at a time. It goes when any control is used.
-    void openTypein(std::unique_ptr<juce::Component>);
+    // And when what it is about does.
+    void openTypein(std::unique_ptr<juce::Component>, const Subject&);
     void closeTypein();
     bool isTypeinOpen() const { return typein != nullptr; }
 
     // ---- What controls ask (editor_services.cpp)
     void beginEdit(int parameter) override;
-    void setParameter(int parameter, float value01) override { moveParameter(parameter, value01, false); }
-    void moveParameter(int parameter, float value01, bool snap); // to the next round value
+    void setParameter(int id, float value01) override { moveParameter(subjectAt(id), value01, false); }
+    void moveParameter(const Subject&, float value01, bool snap); // to the next round value
     void endEdit(int parameter) override;
     std::string parameterText(int parameter) const override;
     void projectChanged() override;
@@ -118,6 +132,7 @@ public:
     void closeMsegEditor() override;
     void requestOscillator(int type, const TiXmlElement& settings) override;
     void requestEffect(int slot, const EffectSetting&) override;
+    void wavetableRequested() override;
     void moveFxSlot(int source, int target, FxMove) override;
     void selectFxSlot(int slot) override;
     void showFxSettingsMenu(int scene) override;
@@ -143,9 +158,10 @@ public:
     void runIdleCycle(); // follow_engine.cpp
 
     // ---- For the controls of parameters
-    bool parameterClicked(ValueControl&, const juce::MouseEvent&); // not plainly. Whether it was for us
-    bool editsDepthOf(int parameter) const;                        // and not its value
-    void moveDepth(COvrinSlider&);
+    // Not plainly. Answers whether it was for us.
+    bool parameterClicked(ValueControl&, const Subject&, const juce::MouseEvent&);
+    bool editsDepthOf(int parameter) const; // and not its value
+    void moveDepth(COvrinSlider&, const Subject&);
     void controlReleased(const ValueControl&);
 
 private:
@@ -178,7 +194,8 @@ private:
     void followModulator();
     void endOpenEdits();
     float defaultOf(const Parameter&, bool as_key) const;
-    void showValue(const Parameter&);
+    void showValue(int parameter);
+    bool isPresent(const Subject&) const;
 
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;
@@ -201,6 +218,8 @@ private:
     std::unique_ptr<Overlays> panels;
     std::pair<int, int> edited_envelope; // scene and source that the envelope editor is open for
     std::unique_ptr<juce::Component> typein, about_box;
+    std::optional<Subject> typed_subject;
+    int patch_number = 0; // counts those that came
 
     ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];
     bool edits_modulation = false;

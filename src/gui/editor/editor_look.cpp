@@ -70,6 +70,8 @@ void OvrinGUIEditor::setZoom(float percent, bool resize_window)
         panels->tell("The smallest zoom level possible on your platform is " +
                          std::to_string(limits.minimumZoom) + "%. Sorry, you cannot make Ovrin any smaller!",
                      "Zoom Level Error");
+    // Who drags the window sees where it ends. Beyond the screen there would be no way back.
+    if (resize_window) percent = std::min(percent, limits.largestOnScreen(getScreenDimensions()));
     const float accepted = limits.accepted(percent);
     if (accepted == zoom_factor && !resize_window) return;
     zoom_factor = accepted;

@@ -44,17 +44,24 @@ void OvrinGUIEditor::endOpenEdits()
     while (!open_edits.empty()) endEdit(*open_edits.begin());
 }
 
-void OvrinGUIEditor::edit(int parameter, float value01)
+void OvrinGUIEditor::edit(const Subject& subject, float value01)
 {
-    beginEdit(parameter);
-    setParameter(parameter, value01);
-    endEdit(parameter);
+    beginEdit(subject.id);
+    moveParameter(subject, value01, false);
+    endEdit(subject.id);
 }
 
-void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
+// Nothing happens when the host has brought something else to that place.
+void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool snap)
 {
     closeTypein();
-    const bool needs_rebuild = synth.edit_parameter(id, value01, snap);
+    const int id = subject.id;
+    bool needs_rebuild = false;
+    {
+        const std::lock_guard looking(synth.storage.patch_mutex);
+        if (!isPresent(subject)) return;
+        needs_rebuild = synth.edit_parameter(id, value01, snap);
+    }
     synth.send_parameter_automation(id, synth.get_parameter01(id));
     tellWindows([&](OvrinGUIEditor& window) {
         if (needs_rebuild) window.requestRebuild();
@@ -64,7 +71,8 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
 
     const std::lock_guard looking(synth.storage.patch_mutex);
     const Parameter& parameter = parameterAt(id);
-    if (parameter.control_type == ct_scene_select && scene() != parameter.value.i) synth.leave_scene(scene());
+    const bool chooses_scene = parameter.control_type == ct_scene_select;
+    if (chooses_scene && scene() != (parameter.value.i != 0)) synth.leave_scene(scene());
     auto* control = controls->controlOf(id);
     if (auto* slider = dynamic_cast<COvrinSlider*>(control); slider && slider->isBeingEdited())
         slider->showSnappedValue(parameter.get_value_normalized());
@@ -72,17 +80,17 @@ void OvrinGUIEditor::moveParameter(int id, float value01, bool snap)
         controls->show(parameter);
     controls->showWhatDependsOn(parameter);
     if (parameter.control_group == ControlGroup::lfo) followModulator();
-    if (control && control->isBeingEdited() && !needs_rebuild) showValue(parameter);
+    if (control && control->isBeingEdited() && !needs_rebuild && !chooses_scene) showValue(id);
 }
 
 // Menus show theirs themselves.
-void OvrinGUIEditor::showValue(const Parameter& parameter)
+void OvrinGUIEditor::showValue(int parameter)
 {
-    const auto* control = controls->controlOf(parameter.id);
-    if (dynamic_cast<const CMenuAsSlider*>(control)) return;
+    const auto* control = controls->controlOf(parameter);
+    if (!control || dynamic_cast<const CMenuAsSlider*>(control)) return;
     info->show({.label = "",
-                .value = synth.get_parameter_display(parameter.id),
-                .second = synth.get_parameter_display_alt(parameter.id)},
+                .value = synth.get_parameter_display(parameter),
+                .second = synth.get_parameter_display_alt(parameter)},
                *control);
 }
 
@@ -105,15 +113,22 @@ void OvrinGUIEditor::holdControl(bool held)
 
 // Clicks with the right button open menus. A double click brings back the default, or takes the depth away
 // that is being edited. Control leaves only this channel of the mixer muted, or alone.
-bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEvent& event)
+bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subject,
+                                      const juce::MouseEvent& event)
 {
-    const int id = control.parameter;
-    const Parameter& parameter = parameterAt(id);
-    if (parameter.control_type == ct_none) return true; // another effect has come: its controls follow
+    const int id = subject.id;
+    int type = ct_none;
+    float usual = 0.f;
+    const bool is_present = lookAt(subject, [&](const Parameter& parameter) {
+        type = parameter.control_type;
+        usual = defaultOf(parameter, event.mods.isAltDown());
+    });
+    if (!is_present) return true; // its controls follow
+    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     if (event.mods.isRightButtonDown()) {
         const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
         const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);
-        if (scenes && parameter.control_type == ct_scene_select)
+        if (scenes && type == ct_scene_select)
             openMenuAtMouse(sceneMenu(*this, (scenes->columns > 1 ? at.x : at.y) >= 0.5f));
         else
             openMenuAtMouse(parameterMenu(*this, id));
@@ -123,21 +138,19 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const juce::MouseEv
         if (editsDepthOf(id)) {
             synth.modulation.clear_modulation(id, modsource());
             refreshModulationDisplay();
-            projectChanged();
             info->hide(); // it shows what the first click found
+            projectChanged();
         }
         else {
-            edit(id, defaultOf(parameter, event.mods.isAltDown()));
-            showValue(parameter);
+            edit(subject, usual);
+            if (here) showValue(id);
         }
         return true;
     }
-    const bool is_of_mixer =
-        parameter.control_type == ct_toggle_mute || parameter.control_type == ct_toggle_solo;
-    if (!event.mods.isCtrlDown() || !is_of_mixer) return false;
+    if (!event.mods.isCtrlDown() || (type != ct_toggle_mute && type != ct_toggle_solo)) return false;
     for (const auto& channel : sceneStorage().mixer)
         for (const Parameter* button : {&channel.mute, &channel.solo})
-            if (button->control_type == parameter.control_type && button->value.b != (button->id == id))
+            if (here && button->control_type == type && button->value.b != (button->id == id))
                 edit(button->id, button->id == id);
     return true;
 }
@@ -186,6 +199,12 @@ void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
 void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
 {
     synth.effects[slot].request(setting);
+    synth.apply_requests();
+    projectChanged();
+}
+
+void OvrinGUIEditor::wavetableRequested()
+{
     synth.apply_requests();
     projectChanged();
 }

@@ -26,6 +26,7 @@ void OvrinGUIEditor::runIdleCycle()
     if (news.patch_changed.exchange(false)) tellWindows([](Window& window) { window.showPatch(); });
     if (news.refresh_editor.exchange(false))
         tellWindows([](Window& window) { window.rebuild_requested = true; });
+    if (typein && !isPresent(*typed_subject)) closeTypein(); // another effect has come
     followPatchRequest();
     rebuildIfPossible();
 
@@ -40,15 +41,22 @@ void OvrinGUIEditor::runIdleCycle()
 
 void OvrinGUIEditor::showProject()
 {
+    ++patch_number;
     restoreViewState();
     setZoom(zoom_factor);
     rebuildControls();
     if (view.isMSEGOpen) showMsegEditor();
 }
 
+// Whatever is typed or dragged is meant for the patch that has gone.
 void OvrinGUIEditor::showPatch()
 {
-    panels->dismissOverlays(storePatchOverlay); // it would store this one under the other's name
+    ++patch_number;
+    panels->dismissOverlays(storePatchOverlay);
+    panels->closePrompt();
+    closeTypein();
+    if (isMsegEditorOpen()) showMsegEditor();
+    if (is_control_held) holdControl(false);
     edits_modulation = false;
     for (auto& chosen : chosen_effects) chosen = {};
     for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());

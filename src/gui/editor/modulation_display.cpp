@@ -74,6 +74,8 @@ void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
 void OvrinGUIEditor::toggleModulationEditing()
 {
     if (!controls->sources[ms_lfo1]) return; // the skin has none to choose from
+    if (is_control_held) return;             // which has begun to change the other one
+    for (COvrinSlider* slider : controls->sliders) slider->endOpenEdit(); // the wheel's
     edits_modulation = !edits_modulation;
     info->hide();
     refreshModulationDisplay();
@@ -149,9 +151,11 @@ bool OvrinGUIEditor::editsDepthOf(int parameter) const
     return edits_modulation && synth.modulation.is_valid_modulation(parameter, modsource());
 }
 
-void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
+void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
 {
-    const int id = slider.parameter, source = modsource();
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    if (!isPresent(subject)) return;
+    const int id = subject.id, source = modsource();
     const Parameter& parameter = parameterAt(id);
     const float wanted = slider.getModValue();
     synth.modulation.set_modulation_depth01(
@@ -159,7 +163,6 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider)
     slider.setModulation(modulationOf(id));
     nameMacro(source, parameter.get_label());
 
-    const auto lock = std::lock_guard(synth.storage.patch_mutex);
     ModulationDisplayInfo reach;
     CParameterTooltip::Texts texts{.label = modulatorName(source, true) + " -> " + parameterName(parameter)};
     texts.value = parameter.get_modulation_display_text(synth.modulation.get_modulation_depth(id, source),

@@ -115,9 +115,7 @@ void MSEGControlRegion::open_menu(ValueControl& control, const std::string& titl
         };
     };
     Menu menu;
-    menu.add("[?] " + title, [here] {
-        if (here) here->editor.openUrl(here->editor.helpUrl("mseg-editor"));
-    });
+    menu.add_title(title, editor.helpUrl("mseg-editor"));
     menu.add_separator();
     if (options.empty()) {
         const bool is_on = control.getValue() > 0.5f;

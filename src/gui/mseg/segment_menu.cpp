@@ -20,9 +20,7 @@ void MSEGCanvas::open_segment_menu(juce::Point<float> at)
     const int segment =
         pointed && pointed->is_loop_marker() ? segment_at({at.x, place.area.getCentreY()}) : hovered_segment;
     Menu menu;
-    menu.add("[?] MSEG Segment", [here = SafePointer<MSEGCanvas>(this)] {
-        if (here) here->editor.openUrl(here->editor.helpUrl("mseg-editor"));
-    });
+    menu.add_title("MSEG Segment", editor.helpUrl("mseg-editor"));
     menu.add_separator();
     if (segment >= 0) {
         // A node may be pressed beside its segment.

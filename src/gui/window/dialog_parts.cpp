@@ -70,7 +70,7 @@ void DialogTextField::mouseDown(const juce::MouseEvent& event)
 void DialogTextField::focusLost(FocusChangeType cause)
 {
     TextEditor::focusLost(cause);
-    if (!is_menu_open()) setHighlightedRegion({});
+    if (!is_menu_open(*this)) setHighlightedRegion({});
 }
 
 void DialogTextField::show_clipboard_menu(juce::Point<int> at)

@@ -1,6 +1,7 @@
 #include "gui/window/menu.h"
 
 #include "gui/window/menu_panel.h"
+#include "platform/dialogs.h"
 
 #include <utility>
 
@@ -15,6 +16,12 @@ Menu& Menu::add(std::string text_of_entry, std::function<void()> action_of_entry
 Menu& Menu::add_submenu(std::string text_of_entry)
 {
     return add(std::move(text_of_entry));
+}
+
+void Menu::add_title(const std::string& name, const std::string& page)
+{
+    Menu& title = add("[?] " + name);
+    if (!page.empty()) title.action = [page] { PlatformDialogs::openUrl(page); };
 }
 
 void Menu::add_separator()
@@ -42,9 +49,9 @@ void show_menu_at_mouse(Menu menu, juce::Component& over)
     show_menu(std::move(menu), over, {over.getMouseXYRelative(), over.getMouseXYRelative()});
 }
 
-bool is_menu_open()
+bool is_menu_open(const juce::Component& component)
 {
-    return MenuLayer::is_open();
+    return MenuLayer::is_open_around(component);
 }
 
 void close_menus()

@@ -21,6 +21,7 @@ struct Menu
     Menu& add(std::string text, std::function<void()> action = {});
     Menu& add_submenu(std::string text);
     void add_separator();
+    void add_title(const std::string& name, const std::string& page); // a page about it, to open; empty: none
 };
 
 // Opens the menu at an area of a component, in front of everything in its window, and returns at once. The
@@ -28,7 +29,7 @@ struct Menu
 // Nothing runs when the menu is left without a choice.
 void show_menu(Menu, juce::Component& over, juce::Rectangle<int> area);
 void show_menu_at_mouse(Menu, juce::Component& over);
-bool is_menu_open();
+bool is_menu_open(const juce::Component&); // in the window that it lies in
 void close_menus();
 
 // How menus are shown. Tests put a function of their own here, to read them and to choose; an empty one

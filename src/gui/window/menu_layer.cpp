@@ -10,9 +10,9 @@ constexpr int rest_time =
 constexpr int scroll_zone = 12; // pixels at the upper and lower end of a menu that is too long
 
 // The window's content lies in the component that is on the desktop, at its zoom: menus get the same one.
-static juce::Component& window_content(juce::Component& inside)
+template <class Component> static Component& window_content(Component& inside)
 {
-    juce::Component* content = &inside;
+    Component* content = &inside;
     while (content->getParentComponent() && !content->getParentComponent()->isOnDesktop())
         content = content->getParentComponent();
     return *content;
@@ -53,9 +53,9 @@ void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area
     take_keyboard(*open_layer);
 }
 
-bool MenuLayer::is_open()
+bool MenuLayer::is_open_around(const juce::Component& component)
 {
-    return open_layer != nullptr;
+    return open_layer && open_layer->getParentComponent() == &window_content(component);
 }
 
 void MenuLayer::close()

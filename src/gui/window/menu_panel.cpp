@@ -21,6 +21,10 @@ bool is_help(const Menu& entry)
 {
     return entry.text.starts_with(help_mark);
 }
+bool is_mere_title(const Menu& entry) // there is no page to open
+{
+    return is_help(entry) && !entry.action;
+}
 juce::String text_of(const Menu& entry)
 {
     return drawable_text(is_help(entry) ? std::string_view(entry.text).substr(help_mark.size()) : entry.text);
@@ -70,7 +74,7 @@ void draw_row(juce::Graphics& graphics, const Menu& entry, juce::Rectangle<int> 
 
     graphics.setColour(highlighted ? text_under_mouse : entry.enabled ? text_colour : disabled_text);
     graphics.setFont(font_of(entry));
-    if (is_help(entry))
+    if (is_help(entry) && !is_mere_title(entry))
         graphics.drawText("?", area.withTrimmedLeft(6).withWidth(11), juce::Justification::centred, false);
     graphics.drawText(text_of(entry), area.withTrimmedLeft(text_left), juce::Justification::centredLeft,
                       false);
@@ -152,7 +156,7 @@ int MenuPanel::row_at(juce::Point<int> point) const
 
 bool MenuPanel::can_be_chosen(int row) const
 {
-    return row != none && entry(row).enabled && !entry(row).separator;
+    return row != none && entry(row).enabled && !entry(row).separator && !is_mere_title(entry(row));
 }
 
 int MenuPanel::next_choice(int row, int direction) const

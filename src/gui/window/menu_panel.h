@@ -48,7 +48,7 @@ class MenuLayer final : public juce::Component, private juce::Timer
 {
 public:
     static void open(Menu, juce::Component& over, juce::Rectangle<int> area);
-    static bool is_open();
+    static bool is_open_around(const juce::Component&);
     static void close();
 
     bool keyPressed(const juce::KeyPress&) override;

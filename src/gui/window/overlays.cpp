@@ -293,6 +293,11 @@ void Overlays::show(std::unique_ptr<Question> next)
     question->begin();
 }
 
+void Overlays::closePrompt()
+{
+    if (dynamic_cast<TextQuestion*>(question.get())) closeQuestion();
+}
+
 void Overlays::closeQuestion()
 {
     if (question) bin->add(std::move(question));

@@ -35,6 +35,7 @@ public:
     void tell(const std::string& message, const std::string& title);
     bool isQuestionOpen() const { return question != nullptr; }
     void closeQuestion();
+    void closePrompt(); // only one for a text
 
 private:
     class Panel;

@@ -26,6 +26,13 @@ struct WindowZoom
     // From largest to smallest in steps; the smallest one when even that leaves the part of the screen.
     int largestZoomThatFits(int smallest, int largest, int step, int percent_of_screen,
                             juce::Rectangle<int> screen) const;
+
+    // The largest one that a window takes by itself: with room for the host around it. Without a screen any.
+    float largestOnScreen(juce::Rectangle<int> screen) const
+    {
+        return screen.isEmpty() ? float(largestZoom)
+                                : float(largestZoomThatFits(100, largestZoom, 5, 90, screen));
+    }
 };
 
 juce::Rectangle<int> getScreenDimensions(); // empty without a screen

@@ -79,6 +79,35 @@ TEST_F(ValueTypein, SetsAMacro)
     }
 }
 
+// Keys and channels lie at the ends of ranges, where a position without a margin is the next one.
+TEST_F(ValueTypein, TakesIntegersAsTheyAre)
+{
+    const struct
+    {
+        int scene_mode;
+        const char *typed, *shown;
+    } cases[] = {{sm_split, "C#-1", "C#-1"},
+                 {sm_split, "F9", "F9"},
+                 {sm_channel_split, "2", "Channel 2"},
+                 {sm_channel_split, "15", "Channel 15"}};
+    for (const auto& [mode, typed, shown] : cases) {
+        patch.scenemode.value.i = mode;
+        openValueTypein(editor, slider, patch.splitkey.id);
+        type(field(), typed);
+        EXPECT_EQ(patch.splitkey.get_display_text(), shown);
+    }
+}
+
+TEST_F(ValueTypein, EndsARoutingAtNoDepth)
+{
+    for (const Parameter* parameter : {&cutoff, &patch.scene[0].volume, &patch.scene[0].lfo[0].rate}) {
+        synth.modulation.set_modulation_depth01(parameter->id, ms_modwheel, 0.3f);
+        openValueTypein(editor, slider, parameter->id, ms_modwheel);
+        type(field(), "0");
+        EXPECT_FALSE(synth.modulation.is_modulated(parameter->id, ms_modwheel)) << parameter->name;
+    }
+}
+
 // And no other control has to wait for it.
 TEST_F(ValueTypein, GoesWhenAnotherControlIsUsed)
 {

@@ -103,7 +103,7 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
 
     menu.choose("Change wavetable display name...");
     EXPECT_STREQ(osc.wavetable_display_name, "typed");
-    EXPECT_EQ(editor.calls, "changed; changed; changed; "
+    EXPECT_EQ(editor.calls, "wavetable; wavetable; wavetable; "
                             "ask  Enter a custom wavetable display name: Wavetable Display Name; changed; ");
 }
 

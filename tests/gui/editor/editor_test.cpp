@@ -2,10 +2,12 @@
 #include "../support/messages.h"
 #include "../support/mouse.h"
 #include "engine/synthesizer.h"
+#include "gui/controls/parameter_tooltip.h"
 #include "gui/editor/editor.h"
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <random>
 #include <set>
 
@@ -20,13 +22,26 @@ public:
     std::string& heard;
     explicit NotingHost(std::string& heard) : heard(heard) {}
 
-    void beginEdit(int id) override { heard += "begin " + std::to_string(id) + "; "; }
-    void endEdit(int id) override { heard += "end " + std::to_string(id) + "; "; }
-    void projectChanged() override { heard += "changed; "; }
+    void beginEdit(int id) override { hear("begin " + std::to_string(id)); }
+    void endEdit(int id) override { hear("end " + std::to_string(id)); }
+    void projectChanged() override { hear("changed"); }
+    void addHostEntries(Menu&, int) override { hear("menu"); }
     bool send_parameter_automation(int id, float value) override
     {
-        heard += "set " + std::to_string(id) + " " + std::to_string(std::lround(value * 100)) + "; ";
+        hear("set " + std::to_string(id) + " " + std::to_string(std::lround(value * 100)));
         return true;
+    }
+
+    // Hosts have locks of their own, which another thread may hold while it waits for ours.
+    std::recursive_mutex* patch_mutex = nullptr;
+
+private:
+    void hear(const std::string& what)
+    {
+        heard += what + "; ";
+        if (!patch_mutex) return;
+        const auto look = [this] { return std::unique_lock(*patch_mutex, std::try_to_lock).owns_lock(); };
+        EXPECT_TRUE(std::async(std::launch::async, look).get()) << what;
     }
 };
 
@@ -65,7 +80,9 @@ struct Editor : Test
 
     std::unique_ptr<OvrinGUIEditor> open()
     {
-        return std::make_unique<OvrinGUIEditor>(synth, std::make_unique<NotingHost>(heard));
+        auto its_host = std::make_unique<NotingHost>(heard);
+        host.patch_mutex = its_host->patch_mutex = &synth.storage.patch_mutex;
+        return std::make_unique<OvrinGUIEditor>(synth, std::move(its_host));
     }
     std::string click(float x, float y, int buttons = juce::ModifierKeys::leftButtonModifier, int keys = 0)
     {
@@ -115,6 +132,31 @@ TEST_F(Editor, KeysGiveClicksAnotherMeaning)
     EXPECT_EQ(cutoff.value.f, cutoff.default_value.f);
 }
 
+// Their defaults are for double clicks.
+TEST_F(Editor, DragsTwiceInARow)
+{
+    const juce::Component& voices = *editor->controlOf(patch.polylimit.id);
+    const juce::Component& macro = *editor->buttonOf(ms_macro1);
+    const auto inside = [&](const juce::Component& control, float x, float y) {
+        return editor->getLocalPoint(&control, juce::Point(x, y));
+    };
+    const std::tuple<int, juce::Point<float>> controls[] = {
+        {patch.polylimit.id, inside(voices, 10.f, 5.f)},
+        {patch.scene[0].filterunit[0].type.id, {314.f, 202.f}},
+        {Instrument::first_macro_id, inside(macro, 10.f, float(macro.getHeight()) - 3.f)}};
+    for (const auto& [id, at] : controls) {
+        const float before = synth.get_parameter01(id);
+        mouse.press(at.x, at.y);
+        for (int x = 10; x <= 30; x += 10) mouse.drag(at.x + float(x), at.y);
+        mouse.release(at.x + 30.f, at.y);
+        const float dragged = synth.get_parameter01(id);
+        EXPECT_NE(dragged, before) << id;
+        mouse.press_soon_again(at.x, at.y);
+        mouse.release(at.x, at.y);
+        EXPECT_EQ(synth.get_parameter01(id), dragged) << id;
+    }
+}
+
 TEST_F(Editor, EndsTheNotesOfTheSceneThatIsLeft)
 {
     synth.set_processing(true);
@@ -130,7 +172,11 @@ TEST_F(Editor, ShowsTheTabsThatAreChosen)
 {
     click(128, 75);
     EXPECT_EQ(editor->oscillator(), 2);
-    click(30, 45); // scene B, which follows
+    mouse.press(30, 45);                            // scene B, which follows
+    for (const auto* child : editor->getChildren()) // "1" would tell nobody anything
+        EXPECT_FALSE(dynamic_cast<const CParameterTooltip*>(child) && child->isVisible());
+    mouse.release(30, 45);
+    editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
     EXPECT_EQ(patch.scene_active.value.i, 1);
     EXPECT_EQ(editor->oscillator(), 2);
@@ -271,6 +317,20 @@ TEST_F(Editor, FollowsTheEngine)
     EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
 }
 
+// As many as move at once: what stands for others follows, too.
+TEST_F(Editor, FollowsMoreThanItCanKeepInMind)
+{
+    for (const auto& channel : patch.scene[0].mixer)
+        for (const Parameter* level : {&channel.level, &channel.route})
+            synth.set_parameter01(level->id, 0.3f);
+    synth.set_parameter01(patch.scene_active.id, 1.f);
+    synth.set_parameter01(patch.fx_bypass.id, 1.f);
+    editor->runIdleCycle();
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->scene(), 1);
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*open()), {0, 0, 904, 569}));
+}
+
 // A patch that uses much, at the zooms that people choose.
 TEST_F(Editor, DrawsAWholePatch)
 {
@@ -403,6 +463,27 @@ TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
     }
 }
 
+// Values beyond their range are kept: another version may know them.
+TEST_F(Editor, DrawsDamagedPatchesInAMoment)
+{
+    std::minstd_rand random(7);
+    constexpr float wild[] = {1e30f, -1e30f, 1e6f, -1e6f, 19.f};
+    for (int round = 0; round < 2 * n_osc_types; ++round) {
+        Parameter &osc = patch.scene[0].osc[0].type, &shape = patch.scene[0].lfo[0].shape;
+        synth.set_parameter01(osc.id, osc.value_to_normalized(float(round % n_osc_types)));
+        synth.apply_requests();
+        shape.value.i = round % (ls_function + 1);
+        for (Parameter* parameter : patch.param_ptr)
+            if (parameter->value_kind == ValueKind::floating && random() % 4 == 0)
+                parameter->value.f = wild[random() % std::size(wild)];
+        editor->requestRebuild();
+        const auto start = std::chrono::steady_clock::now();
+        editor->runIdleCycle();
+        picture_of(*editor);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2)) << round;
+    }
+}
+
 // The engine of a Twist names the sliders below it.
 TEST_F(Editor, DrawsOtherNamesAtOnce)
 {
@@ -430,6 +511,19 @@ TEST_F(Editor, MayBeOpenTwice)
     mouse.move(400, 10);
     other->runIdleCycle();
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
+
+    // A menu holds up its own window only.
+    Menu menu;
+    menu.add("Choice");
+    show_menu(std::move(menu), *other, {});
+    synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    editor->runIdleCycle();
+    const juce::Rectangle<int> name(160, 10, 390, 30);
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*open()), name));
+    EXPECT_FALSE(is_same(picture_of(*editor), picture_of(*other), name));
+    close_menus();
+    other->runIdleCycle();
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), name));
 
     editor.reset();
     synth.storage.messages.show_info("Here.", "Message");

@@ -21,7 +21,7 @@ TEST_F(Menus, Open)
     const int up = juce::KeyPress::upKey, right = juce::KeyPress::rightKey, down = juce::KeyPress::downKey;
     const auto open = [&](float x, float y, std::initializer_list<int> keys, const char* name) {
         mouse.click(x, y, juce::ModifierKeys::rightButtonModifier);
-        ASSERT_TRUE(is_menu_open()) << name;
+        ASSERT_TRUE(is_menu_open(editor)) << name;
         press(keys);
         keep_picture(editor, name);
         close_menus();

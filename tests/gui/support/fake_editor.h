@@ -46,6 +46,7 @@ public:
     {
         note("effect", slot, setting.type);
     }
+    void wavetableRequested() override { note("wavetable"); }
     void moveFxSlot(int source, int target, FxMove move) override { note("fx", source, target, int(move)); }
     void showFxSettingsMenu(int scene) override { note("fx settings", scene); }
     void selectFxSlot(int slot) override { note("select fx", slot); }

@@ -57,7 +57,7 @@ TEST_F(Menus, AreWalkedThroughWithKeys)
     keep_picture(window, "patch menu");
     press(juce::KeyPress::returnKey);
     EXPECT_THAT(chosen, testing::ElementsAre("North Wind"));
-    EXPECT_FALSE(is_menu_open());
+    EXPECT_FALSE(is_menu_open(window));
 }
 
 TEST_F(Menus, FollowTheMouse)
@@ -75,7 +75,7 @@ TEST_F(Menus, FollowTheMouse)
         return panel(level).getPosition().toFloat() + juce::Point(20.f, 10.f + 17.f * float(number));
     };
     mouse.click(row(0, 1).x, row(0, 1).y);
-    EXPECT_TRUE(is_menu_open());
+    EXPECT_TRUE(is_menu_open(window));
     mouse.click(row(0, 2).x, row(0, 2).y);
     ASSERT_EQ(layer().getNumChildComponents(), 2);
     EXPECT_LT(panel(1).getX(), panel(0).getX()); // there is no room at the right
@@ -84,10 +84,10 @@ TEST_F(Menus, FollowTheMouse)
 
     open_one();
     mouse.click(10, 10);
-    EXPECT_FALSE(is_menu_open());
+    EXPECT_FALSE(is_menu_open(window));
     open_one();
     press(juce::KeyPress::escapeKey);
-    EXPECT_FALSE(is_menu_open());
+    EXPECT_FALSE(is_menu_open(window));
     EXPECT_EQ(chosen.size(), 1u);
 }
 
@@ -113,9 +113,11 @@ TEST_F(Menus, CloseWithTheirWindow)
     Menu menu;
     add(menu, "Never chosen");
     show_menu(std::move(menu), *closing, {});
-    EXPECT_TRUE(is_menu_open());
+    EXPECT_TRUE(is_menu_open(*closing));
+    EXPECT_FALSE(is_menu_open(window)); // which needn't wait for it
+    const juce::Component::SafePointer menu_layer(closing->getChildComponent(0));
     closing.reset();
-    EXPECT_FALSE(is_menu_open());
+    EXPECT_FALSE(menu_layer);
 }
 
 TEST(MenuTexts, KeepAcronymsWhenTheyBecomeSentences)

@@ -20,8 +20,7 @@ void dropFile(OvrinGUIEditor& editor, const std::string& path)
         refuse("Unable to read " + name + ".");
     else if (extension == ".wav" || extension == ".wt") {
         editor.oscillatorStorage().wt.request.load(path); // which makes it an oscillator for wavetables
-        editor.synth.apply_requests();
-        editor.projectChanged();
+        editor.wavetableRequested();
     }
     else if (extension == ".scl")
         loadScaleFile(editor, path);

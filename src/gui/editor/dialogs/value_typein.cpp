@@ -1,5 +1,6 @@
 // The small window beside a control that takes a typed value.
 #include "common/base/numbers.h"
+#include "common/parameters/integer_range.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_sources.h"
 #include "gui/editor/dialogs/dialogs.h"
@@ -92,15 +93,20 @@ Question value_of(OvrinGUIEditor& editor, const Parameter& parameter)
     const std::string now = parameter.get_display_text();
     return {{{2, 14, editor.parameterName(parameter)}, {6, 36, "current: " + now}},
             now,
-            [&editor, &parameter](const std::string& text) {
-                ParameterValue value = parameter.value;
-                {
-                    const std::lock_guard lock(editor.synth.storage.patch_mutex);
-                    if (!parameter.parse_text_to_value(text, value)) return false;
-                }
-                const bool is_float = parameter.value_kind == ValueKind::floating;
+            [&editor, subject = editor.subjectAt(parameter.id)](const std::string& text) {
+                bool is_valid = true;
+                float position = 0.f;
+                const bool is_present = editor.lookAt(subject, [&](const Parameter& parameter) {
+                    ParameterValue value = parameter.value;
+                    is_valid = parameter.parse_text_to_value(text, value);
+                    position =
+                        parameter.value_kind == ValueKind::integer
+                            ? IntegerRange{parameter.min_value.i, parameter.max_value.i}.normalized(value.i)
+                            : parameter.value_to_normalized(value.f);
+                });
+                if (!is_valid) return false;
                 editor.closeTypein();
-                editor.edit(parameter.id, parameter.value_to_normalized(is_float ? value.f : float(value.i)));
+                if (is_present) editor.edit(subject, position);
                 return true;
             },
             parameter.can_set_value_from_text()};
@@ -117,11 +123,13 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
              {29, 37, "mod: " + now},
              {38, 49, "current: " + parameter.get_display_text()}},
             now,
-            [&editor, &parameter, source](const std::string& text) {
-                bool is_valid = false;
-                const float depth = parameter.text_to_modulation_depth(text, is_valid);
+            [&editor, subject = editor.subjectAt(parameter.id), source](const std::string& text) {
+                bool is_valid = true;
+                editor.lookAt(subject, [&](const Parameter& parameter) {
+                    const float depth = parameter.text_to_modulation_depth(text, is_valid);
+                    if (is_valid) editor.synth.modulation.set_modulation_depth01(parameter.id, source, depth);
+                });
                 if (!is_valid) return false;
-                editor.synth.modulation.set_modulation_depth01(parameter.id, source, depth);
                 editor.closeTypein();
                 editor.refreshModulationDisplay();
                 editor.projectChanged();
@@ -157,6 +165,7 @@ void openValueTypein(OvrinGUIEditor& editor, juce::Component& control, int id, i
             question = macro_value(editor, source);
         else {
             const Parameter& parameter = editor.parameterAt(id);
+            if (parameter.control_type == ct_none) return; // another effect has come since the menu opened
             question = source > 0 ? depth_of(editor, parameter, source) : value_of(editor, parameter);
         }
     }
@@ -167,6 +176,6 @@ void openValueTypein(OvrinGUIEditor& editor, juce::Component& control, int id, i
     typein->setTopLeftPosition(place.getX(), fits_above ? place.getY() - height : place.getBottom());
     typein->setBounds(typein->getBounds().constrainedWithin(editor.getLocalBounds()));
     ValueTypein& shown = *typein;
-    editor.openTypein(std::move(typein));
+    editor.openTypein(std::move(typein), editor.subjectAt(id < 0 ? Instrument::first_macro_id : id));
     shown.begin();
 }

@@ -8,7 +8,7 @@ namespace
 {
 std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int scene, int index)
 {
-    return editor.later([=](OvrinGUIEditor& editor) {
+    return editor.inThisPatch([=](OvrinGUIEditor& editor) {
         editor.synth.finish_type_changes(); // the menu shows the type that was chosen already
         editor.synth.storage.clipboard->copy(kind, scene, index);
     });
@@ -19,13 +19,13 @@ Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
 {
     const int scene = editor.scene();
     Menu menu;
-    add_title(menu, editor, "Osc " + std::to_string(oscillator + 1), editor.helpUrl("osc-select"));
+    menu.add_title("Osc " + std::to_string(oscillator + 1), editor.helpUrl("osc-select"));
     menu.add_separator();
     menu.add("Copy", copying(editor, Clipboard::oscillator, scene, oscillator));
     menu.add("Copy with modulation",
              copying(editor, Clipboard::oscillator_with_modulation, scene, oscillator));
     if (editor.synth.storage.clipboard->type() == Clipboard::oscillator)
-        menu.add("Paste", editor.later([scene, oscillator](OvrinGUIEditor& editor) {
+        menu.add("Paste", editor.inThisPatch([scene, oscillator](OvrinGUIEditor& editor) {
             editor.synth.modulation.clear_osc_modulation(scene, oscillator);
             editor.synth.storage.clipboard->paste(Clipboard::oscillator, scene, oscillator);
             showNewSettings(editor);
@@ -36,11 +36,11 @@ Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
 Menu sceneMenu(OvrinGUIEditor& editor, int scene)
 {
     Menu menu;
-    add_title(menu, editor, std::string("Scene ") + char('A' + scene), editor.helpUrl("scene-select"));
+    menu.add_title(std::string("Scene ") + char('A' + scene), editor.helpUrl("scene-select"));
     menu.add_separator();
     menu.add("Copy", copying(editor, Clipboard::whole_scene, scene, 0));
     if (editor.synth.storage.clipboard->type() == Clipboard::whole_scene)
-        menu.add("Paste", editor.later([scene](OvrinGUIEditor& editor) {
+        menu.add("Paste", editor.inThisPatch([scene](OvrinGUIEditor& editor) {
             editor.synth.storage.clipboard->paste(Clipboard::whole_scene, scene, 0);
             showNewSettings(editor);
         }));

@@ -5,7 +5,7 @@
 Menu effectSettingsMenu(OvrinGUIEditor& editor, int scene)
 {
     Menu menu;
-    add_title(menu, editor, "Effect Settings", editor.helpUrl("fx-selector"));
+    menu.add_title("Effect Settings", editor.helpUrl("fx-selector"));
     menu.add_separator();
     add_hard_clip_entries(menu, editor, std::string("Scene ") + char('A' + scene),
                           editor.synth.storage.get_patch().hardclip_mode_scene[scene]);

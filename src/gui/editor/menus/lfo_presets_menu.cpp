@@ -41,7 +41,7 @@ void add_presets(Menu& top, OvrinGUIEditor& editor, Target target)
         Menu& menu = *menus[category.path];
         if (&menu != &top && !menu.entries.empty() && !category.presets.empty()) menu.add_separator();
         for (const auto& preset : category.presets)
-            menu.add(preset.name, editor.later([file = preset.path, target](OvrinGUIEditor& editor) {
+            menu.add(preset.name, editor.inThisPatch([file = preset.path, target](OvrinGUIEditor& editor) {
                 load(editor, file, target);
             }));
     }
@@ -53,10 +53,11 @@ Menu lfoPresetsMenu(OvrinGUIEditor& editor)
     const Target target{editor.scene(), editor.modulator() - ms_lfo1};
     const std::string kind = Library::kind_of(editor.lfoStorage(editor.modulator()).shape.value.i);
     Menu menu;
-    add_title(menu, editor, "LFO Presets", editor.helpUrl("lfo-presets"));
+    menu.add_title("LFO Presets", editor.helpUrl("lfo-presets"));
     menu.add_separator();
-    menu.add(toSentenceCaseForMenu("Save " + kind + " As..."),
-             editor.later([kind, target](OvrinGUIEditor& editor) { ask_for_name(editor, kind, target); }));
+    menu.add(
+        toSentenceCaseForMenu("Save " + kind + " As..."),
+        editor.inThisPatch([kind, target](OvrinGUIEditor& editor) { ask_for_name(editor, kind, target); }));
     add_presets(menu, editor, target);
     menu.add_separator();
     menu.add(toSentenceCaseForMenu("Rescan Presets"), Library::clearScanCache);

@@ -5,12 +5,6 @@
 #include "engine/synthesizer.h"
 #include "gui/editor/dialogs/dialogs.h"
 
-void add_title(Menu& menu, OvrinGUIEditor& editor, const std::string& name, const std::string& page)
-{
-    Menu& title = menu.add("[?] " + name);
-    if (!page.empty()) title.action = editor.later([page](OvrinGUIEditor& editor) { editor.openUrl(page); });
-}
-
 Menu& add_preference(Menu& menu, OvrinGUIEditor& editor, const std::string& text, const std::string& key,
                      bool otherwise)
 {
@@ -59,7 +53,7 @@ void add_hard_clip_entries(Menu& menu, OvrinGUIEditor& editor, const std::string
     constexpr std::pair<int, const char*> choices[] = {
         {3, " hard clip disabled"}, {2, " hard clip at 0 dBFS"}, {1, " hard clip at +18 dBFS"}};
     for (const auto& [choice, text] : choices)
-        menu.add(subject + text, editor.later([&mode, choice = choice](OvrinGUIEditor& editor) {
+        menu.add(subject + text, editor.inThisPatch([&mode, choice = choice](OvrinGUIEditor& editor) {
                 mode = choice;
                 editor.projectChanged();
             }))

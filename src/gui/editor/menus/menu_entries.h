@@ -9,9 +9,6 @@
 
 // Entries that several menus of the editor have.
 
-// What a menu is about. It leads to a page of the manual, where the build names one.
-void add_title(Menu&, OvrinGUIEditor&, const std::string& name, const std::string& page);
-
 // A preference of the user that is on or off.
 Menu& add_preference(Menu&, OvrinGUIEditor&, const std::string& text, const std::string& key, bool otherwise);
 
@@ -53,14 +50,12 @@ void showNewSettings(OvrinGUIEditor&);
 template <class Change>
 std::function<void()> changing(OvrinGUIEditor& editor, const Parameter& parameter, Change change)
 {
-    return editor.later([id = parameter.id, type = parameter.control_type,
-                         change = std::move(change)](OvrinGUIEditor& editor) {
-        Parameter& parameter = editor.parameterAt(id);
-        if (parameter.control_type != type) return;
-        change(parameter);
-        editor.projectChanged();
-        editor.requestRebuild();
-    });
+    return editor.later(
+        [subject = editor.subjectAt(parameter.id), change = std::move(change)](OvrinGUIEditor& editor) {
+            if (!editor.lookAt(subject, change)) return;
+            editor.projectChanged();
+            editor.requestRebuild();
+        });
 }
 
 void rescanSkins(OvrinGUIEditor&); // and shows the present one anew, or the default one when it is gone

@@ -63,7 +63,7 @@ Menu mpeMenu(OvrinGUIEditor& editor, bool with_title)
     const OvrinStorage& storage = editor.synth.storage;
     Menu menu;
     if (with_title) {
-        add_title(menu, editor, "MPE", editor.helpUrl("mpe-menu"));
+        menu.add_title("MPE", editor.helpUrl("mpe-menu"));
         menu.add_separator();
     }
     const bool is_on = storage.mpe_enabled;

@@ -31,8 +31,10 @@ char (&label_of(const OvrinGUIEditor& editor, int source))[16]
 
 void rename_macro(OvrinGUIEditor& editor, int source, const std::string& name)
 {
-    const std::lock_guard lock(editor.synth.storage.patch_mutex);
-    copy_text(label_of(editor, source), name.empty() ? "-" : name);
+    {
+        const std::lock_guard lock(editor.synth.storage.patch_mutex);
+        copy_text(label_of(editor, source), name.empty() ? "-" : name);
+    }
     parameter_names_changed = true; // hosts list macros by their names
     editor.projectChanged();
     editor.requestRebuild();
@@ -85,12 +87,14 @@ void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
     menu.add_separator();
     for (int id : targets)
         menu.add("Clear " + name(id),
-                 editor.later([source, id, is_first = id == targets.front()](OvrinGUIEditor& editor) {
-                     if (is_first) pass_on_name(editor, source, id);
-                     clear(editor, source, {id});
+                 editor.inThisPatch([source, subject = editor.subjectAt(id),
+                                     is_first = id == targets.front()](OvrinGUIEditor& editor) {
+                     if (!editor.lookAt(subject, [](const Parameter&) {})) return;
+                     if (is_first) pass_on_name(editor, source, subject.id);
+                     clear(editor, source, {subject.id});
                  }));
     menu.add("Clear all " + editor.modulatorName(source, false) + " routings",
-             editor.later([source](OvrinGUIEditor& editor) { clear_all(editor, source); }));
+             editor.inThisPatch([source](OvrinGUIEditor& editor) { clear_all(editor, source); }));
 }
 
 // ---- What each kind of source has
@@ -106,31 +110,30 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     add_midi_learn_entries(menu, editor, id);
     menu.add_separator();
     const bool is_bipolar = editor.sceneStorage().modsources[source]->is_bipolar();
-    menu.add("Bipolar mode", editor.later([source, is_bipolar](OvrinGUIEditor& editor) {
+    menu.add("Bipolar mode", editor.inThisPatch([source, is_bipolar](OvrinGUIEditor& editor) {
             editor.sceneStorage().modsources[source]->set_bipolar(!is_bipolar);
             editor.refreshModulationDisplay();
             editor.projectChanged();
         }))
         .ticked = is_bipolar;
-    menu.add("Rename macro...", editor.later([source](OvrinGUIEditor& editor) {
+    menu.add("Rename macro...", editor.inThisPatch([source](OvrinGUIEditor& editor) {
         const std::string name = label_of(editor, source);
         editor.promptForText(
             name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
             [&editor, source](const std::string& typed) { rename_macro(editor, source, typed); });
     }));
-    editor.host->addHostEntries(menu, id);
 }
 
 void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 {
     const int lfo = source - ms_lfo1, scene = editor.scene();
     menu.add_separator();
-    menu.add("Copy", editor.later([scene, lfo](OvrinGUIEditor& editor) {
+    menu.add("Copy", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->copy(Clipboard::lfo, scene, lfo);
         editor.copied_time_edit_mode = editor.view.mseg_time_edit_mode[scene][lfo];
     }));
     if (editor.synth.storage.clipboard->type() != Clipboard::lfo) return;
-    menu.add("Paste", editor.later([scene, lfo](OvrinGUIEditor& editor) {
+    menu.add("Paste", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->paste(Clipboard::lfo, scene, lfo);
         editor.view.mseg_time_edit_mode[scene][lfo] = editor.copied_time_edit_mode;
         showNewSettings(editor);
@@ -138,7 +141,7 @@ void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 }
 }
 
-Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
+static Menu ownMenu(OvrinGUIEditor& editor, int source)
 {
     const std::lock_guard lock(editor.synth.storage.patch_mutex);
     const std::string page = editor.helpUrl(modulation_source_help(source));
@@ -149,7 +152,7 @@ Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
         const auto name = [&](bool of_alternate) {
             return std::string(modulation_source_names[of_alternate ? alternate : source].long_name);
         };
-        add_title(menu, editor, name(uses_alternate), page);
+        menu.add_title(name(uses_alternate), page);
         menu.add("Switch to " + name(!uses_alternate),
                  editor.later([source, uses_alternate](OvrinGUIEditor& editor) {
                      editor.useAlternate(source, !uses_alternate);
@@ -157,11 +160,19 @@ Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
             .enabled = !(editor.isEditingModulation() && editor.view.modsource == source);
     }
     else
-        add_title(menu, editor, editor.modulatorName(source, false), page);
+        menu.add_title(editor.modulatorName(source, false), page);
 
     add_routings(menu, editor, source);
     if (alternate) add_routings(menu, editor, alternate);
     if (is_macro(source)) add_macro_entries(menu, editor, source);
     if (is_lfo(source)) add_lfo_entries(menu, editor, source);
+    return menu;
+}
+
+Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
+{
+    Menu menu = ownMenu(editor, source);
+    if (is_macro(source)) // the host may have a lock of its own
+        editor.host->addHostEntries(menu, Instrument::first_macro_id + source - ms_macro1);
     return menu;
 }

@@ -71,11 +71,14 @@ void add_tempo_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& para
     const int source = group == ControlGroup::lfo ? entry : ms_ampeg + entry;
     menu.add((on ? "Enable tempo sync for all " : "Disable tempo sync for all ") +
                  std::string(modulation_source_names[source].long_name) + " parameters",
-             editor.later([group, entry, on](OvrinGUIEditor& editor) {
-                 for (Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
-                     if (parameter->control_group == group && parameter->control_group_entry == entry &&
-                         parameter->can_temposync())
-                         sync(editor, *parameter, on);
+             editor.inThisPatch([group, entry, on](OvrinGUIEditor& editor) {
+                 {
+                     const std::lock_guard looking(editor.synth.storage.patch_mutex);
+                     for (Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
+                         if (parameter->control_group == group && parameter->control_group_entry == entry &&
+                             parameter->can_temposync())
+                             sync(editor, *parameter, on);
+                 }
                  editor.projectChanged();
                  editor.requestRebuild();
              }));
@@ -174,7 +177,7 @@ void add_range_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& para
                  changing(editor, parameter,
                           [&editor, on = !parameter.absolute](Parameter& parameter) {
                               OvrinStorage& storage = editor.synth.storage;
-                              const std::scoped_lock lock(storage.patch_mutex, storage.engine_mutex);
+                              const std::lock_guard playing(storage.engine_mutex);
                               parameter.absolute = on;
                               storage.get_patch().refresh_control_types(); // some have another name then
                           }))
@@ -226,11 +229,16 @@ void add_new_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& param
     menu.add_submenu("Add modulation from...").entries = std::move(offered.entries);
 }
 
-void clear(OvrinGUIEditor& editor, int parameter, const std::vector<int>& sources)
+std::function<void()> clearing(OvrinGUIEditor& editor, int id, const std::vector<int>& sources)
 {
-    for (int source : sources) editor.synth.modulation.clear_modulation(parameter, source, true);
-    editor.refreshModulationDisplay();
-    editor.projectChanged();
+    return editor.later([subject = editor.subjectAt(id), sources](OvrinGUIEditor& editor) {
+        const bool is_done = editor.lookAt(subject, [&](const Parameter& parameter) {
+            for (int source : sources) editor.synth.modulation.clear_modulation(parameter.id, source, true);
+        });
+        if (!is_done) return;
+        editor.refreshModulationDisplay();
+        editor.projectChanged();
+    });
 }
 
 void add_present_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
@@ -247,12 +255,8 @@ void add_present_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& p
     menu.add_separator();
     for (int source : sources) add_depth_entry(menu, editor, {id, source, name(source)}, Beside::parameter);
     menu.add_separator();
-    for (int source : sources)
-        menu.add("Clear " + name(source),
-                 editor.later([id, source](OvrinGUIEditor& editor) { clear(editor, id, {source}); }));
-    if (sources.size() > 1)
-        menu.add("Clear all",
-                 editor.later([id, sources](OvrinGUIEditor& editor) { clear(editor, id, sources); }));
+    for (int source : sources) menu.add("Clear " + name(source), clearing(editor, id, {source}));
+    if (sources.size() > 1) menu.add("Clear all", clearing(editor, id, sources));
 }
 
 void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
@@ -260,9 +264,13 @@ void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& 
     if (parameter.can_temposync()) add_tempo_entries(menu, editor, parameter);
     if (is_cutoff(parameter))
         menu.add("Reset filter cutoff to keytrack root",
-                 editor.later([id = parameter.id](OvrinGUIEditor& editor) {
-                     const int root = editor.sceneStorage().ktrkroot.value.i;
-                     editor.edit(id, editor.parameterAt(id).value_to_normalized(float(root - 69)));
+                 editor.later([subject = editor.subjectAt(parameter.id)](OvrinGUIEditor& editor) {
+                     float position = 0.f;
+                     const auto find_root = [&](const Parameter& cutoff) {
+                         const auto& scene = editor.synth.storage.get_patch().scene[cutoff.scene - 1];
+                         position = cutoff.value_to_normalized(float(scene.ktrkroot.value.i - 69));
+                     };
+                     if (editor.lookAt(subject, find_root)) editor.edit(subject, position);
                  }));
     if (parameter.can_be_constant_rate()) add_portamento_entries(menu, editor, parameter);
     if (parameter.has_deform_type()) add_variants(menu, editor, parameter);
@@ -275,18 +283,21 @@ void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& 
 }
 }
 
-Menu parameterMenu(OvrinGUIEditor& editor, int id)
+// Empty where there is nothing to choose: some filters have no subtypes, and while a patch loads, a parameter
+// may have lost its meaning.
+static Menu ownMenu(OvrinGUIEditor& editor, int id)
 {
     OvrinStorage& storage = editor.synth.storage;
     const std::lock_guard lock(storage.patch_mutex);
     const Parameter& parameter = editor.parameterAt(id);
     Menu menu;
-    if (parameter.control_type == ct_filter_subtype) { // some types have none
+    if (parameter.control_type == ct_none) return menu;
+    if (parameter.control_type == ct_filter_subtype) {
         const int type = editor.sceneStorage().filterunit[parameter.control_group_entry].type.value.i;
         if (type == filter_off || type == filter_sample_and_hold) return menu;
     }
 
-    add_title(menu, editor, parameter.get_full_name(), help_page(editor, parameter));
+    menu.add_title(parameter.get_full_name(), help_page(editor, parameter));
     menu.add_separator();
     add_value_entries(menu, editor, parameter);
     if (parameter.value_kind == ValueKind::floating) add_entries_of_floats(menu, editor, parameter);
@@ -301,6 +312,12 @@ Menu parameterMenu(OvrinGUIEditor& editor, int id)
         menu.add_separator();
         add_hard_clip_entries(menu, editor, "Global", patch.hardclip_mode_global);
     }
-    editor.host->addHostEntries(menu, id);
+    return menu;
+}
+
+Menu parameterMenu(OvrinGUIEditor& editor, int id)
+{
+    Menu menu = ownMenu(editor, id);
+    if (!menu.entries.empty()) editor.host->addHostEntries(menu, id); // which may have a lock of its own
     return menu;
 }

@@ -171,7 +171,7 @@ Menu tuningMenu(OvrinGUIEditor& editor, bool with_title)
     const auto now = storage.chosen_tuning();
     Menu menu;
     if (with_title) {
-        add_title(menu, editor, "Tuning", editor.helpUrl("tun-menu"));
+        menu.add_title("Tuning", editor.helpUrl("tun-menu"));
         menu.add_separator();
     }
     add_present_tuning(menu, now);

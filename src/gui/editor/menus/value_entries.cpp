@@ -10,11 +10,10 @@
 
 namespace
 {
-// Unless another patch has made it another parameter meanwhile.
 std::function<void()> setting(OvrinGUIEditor& editor, const Parameter& parameter, float value01)
 {
-    return editor.later([id = parameter.id, type = parameter.control_type, value01](OvrinGUIEditor& editor) {
-        if (editor.parameterAt(id).control_type == type) editor.edit(id, value01);
+    return editor.later([subject = editor.subjectAt(parameter.id), value01](OvrinGUIEditor& editor) {
+        editor.edit(subject, value01);
     });
 }
 
@@ -114,7 +113,7 @@ void add_comb_tuning(Menu& menu, OvrinGUIEditor& editor, const Parameter& subtyp
     if (type != filter_comb_positive && type != filter_comb_negative) return;
     const bool is_precise = editor.synth.storage.get_patch().correctly_tuned_comb_filter;
     menu.add_separator();
-    menu.add("Precise tuning", editor.later([is_precise](OvrinGUIEditor& editor) {
+    menu.add("Precise tuning", editor.inThisPatch([is_precise](OvrinGUIEditor& editor) {
             editor.synth.storage.get_patch().correctly_tuned_comb_filter = !is_precise;
             editor.projectChanged();
         }))
@@ -131,7 +130,7 @@ void add_mono_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& play_
                                                           {0, "Legacy note priority"}};
     menu.add_separator();
     for (const auto& [choice, text] : priorities)
-        menu.add(text, editor.later([&priority, choice = choice](OvrinGUIEditor& editor) {
+        menu.add(text, editor.inThisPatch([&priority, choice = choice](OvrinGUIEditor& editor) {
                 priority = choice;
                 editor.projectChanged();
             }))
@@ -155,8 +154,10 @@ void add_switch_of_all_oscillators(Menu& menu, OvrinGUIEditor& editor, const Par
     }
     menu.add((all_are_on ? "Disable " : "Enable ") + std::string(is_keytrack ? "keytrack" : "retrigger") +
                  " for all oscillators",
-             editor.later([switches, on = !all_are_on](OvrinGUIEditor& editor) {
-                 for (int id : switches) editor.edit(id, on);
+             editor.inThisPatch([switches, on = !all_are_on](OvrinGUIEditor& editor) {
+                 const juce::Component::SafePointer here(&editor); // the host hears of each
+                 for (int id : switches)
+                     if (here) editor.edit(id, on);
              }));
 }
 }

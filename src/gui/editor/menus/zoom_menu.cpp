@@ -12,13 +12,6 @@ std::function<void()> zooming(OvrinGUIEditor& editor, float percent)
     return editor.later([percent](OvrinGUIEditor& editor) { editor.setZoom(percent); });
 }
 
-void zoom_to_largest(OvrinGUIEditor& editor)
-{
-    const WindowZoom& limits = editor.zoomLimits();
-    editor.setZoom(
-        float(limits.largestZoomThatFits(100, WindowZoom::largestZoom, 5, 90, getScreenDimensions())));
-}
-
 void store_default(OvrinGUIEditor& editor, int percent)
 {
     UserDefaults::set_int(editor.synth.storage, "defaultZoom", percent);
@@ -41,7 +34,7 @@ Menu zoomMenu(OvrinGUIEditor& editor, bool with_title)
     const float now = editor.zoomPercent();
     Menu menu;
     if (with_title) {
-        add_title(menu, editor, "Zoom", editor.helpUrl("zoom-menu"));
+        menu.add_title("Zoom", editor.helpUrl("zoom-menu"));
         menu.add_separator();
     }
     for (int percent : of_skin.empty() ? std::vector{100, 125, 150, 175, 200, 300, 400} : of_skin)
@@ -55,7 +48,7 @@ Menu zoomMenu(OvrinGUIEditor& editor, bool with_title)
                          editor.setZoom(editor.zoomPercent() + float(step));
                      }));
         menu.add_separator();
-        menu.add("Zoom to largest", editor.later(zoom_to_largest));
+        menu.add("Zoom to largest", zooming(editor, float(WindowZoom::largestZoom)));
         menu.add("Zoom to smallest", zooming(editor, float(editor.zoomLimits().minimumZoom)));
         menu.add_separator();
         const int usual = UserDefaults::get_int(editor.synth.storage, "defaultZoom", int(now));

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "common/patch/patch.h"
+
+#include <string>
+
+// A parameter, or a macro, as what it is at one moment. While a menu is open, a text is typed or a slider is
+// held, the host may bring another effect or patch: what was meant for the old one must not reach the new
+// one.
+struct Subject
+{
+    int id;
+
+    // Under the patch_mutex. Whoever asks counts the patches that came.
+    Subject(const OvrinPatch&, int patch_number, int id);
+
+    bool operator==(const Subject&) const = default;
+
+private:
+    int patch_number;
+    int control_type;
+    int owner_type = 0; // of the effect, the oscillator or the filter that it belongs to
+    int member = 0;     // of an effect that stands for many
+    std::string label = {};
+};

@@ -1,0 +1,112 @@
+// The user begins something, and the host changes what it is about before it is done.
+#include "../support/menu_text.h"
+#include "../support/messages.h"
+#include "../support/mouse.h"
+#include "engine/synthesizer.h"
+#include "gui/editor/dialogs/dialogs.h"
+#include "gui/editor/editor.h"
+#include "gui/editor/menus/menus.h"
+#include "gui/window/dialog_parts.h"
+
+#include <gmock/gmock.h>
+
+using namespace testing;
+
+namespace
+{
+struct LateEdits : Test
+{
+    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinPatch& patch = synth.storage.get_patch();
+    OvrinGUIEditor editor{synth};
+    Mouse mouse{editor};
+
+    ~LateEdits() override { handle_messages(); }
+
+    DialogTextField* open_field(juce::Component& inside)
+    {
+        if (auto* field = dynamic_cast<DialogTextField*>(&inside)) return field;
+        for (auto* child : inside.getChildren())
+            if (auto* field = child->isVisible() ? open_field(*child) : nullptr) return field;
+        return nullptr;
+    }
+    void type(const char* text)
+    {
+        if (auto* field = open_field(editor)) {
+            field->setText(text);
+            field->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+            handle_messages();
+        }
+    }
+};
+}
+
+// A chorus and a phaser have the same "Mix" in the same place.
+TEST_F(LateEdits, ReachNoOtherEffect)
+{
+    const Parameter& mix = patch.fx[0].p[6];
+    const auto press_slider = [&](bool down, float x) {
+        const auto at = editor.getLocalPoint(editor.controlOf(mix.id), juce::Point(60.f + x, 12.f));
+        down ? mouse.press(at.x, at.y) : (mouse.drag(at.x, at.y), mouse.release(at.x, at.y));
+    };
+    Menu menu;
+    const struct
+    {
+        const char* way;
+        std::function<void()> begin, finish;
+    } edits[] = {
+        {"chosen", [&] { menu = parameterMenu(editor, mix.id); },
+         [&] { entry_at(menu, "Clear Modwheel -> FX A1 Mix").action(); }},
+        {"typed", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id); }, [&] { type("10"); }},
+        {"typed depth", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id, ms_modwheel); },
+         [&] { type("10"); }},
+        {"dragged", [&] { press_slider(true, 0.f); }, [&] { press_slider(false, 50.f); }},
+    };
+    for (const auto& [way, begin, finish] : edits) {
+        for (const int type : {fxt_chorus, fxt_phaser}) {
+            synth.effects[0].request_type(type);
+            synth.apply_requests();
+            synth.modulation.set_modulation_depth01(mix.id, ms_modwheel, 0.5f);
+            if (type == fxt_phaser) continue;
+            editor.runIdleCycle();
+            begin();
+        }
+        const float before = mix.value.f;
+        finish();
+        EXPECT_EQ(mix.value.f, before) << way;
+        EXPECT_EQ(synth.modulation.get_modulation_depth01(mix.id, ms_modwheel), 0.5f) << way;
+        editor.runIdleCycle();
+        EXPECT_FALSE(editor.isTypeinOpen()) << way;
+    }
+}
+
+// And no other patch.
+TEST_F(LateEdits, EndWithTheirPatch)
+{
+    const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
+    const auto load = [&](const std::string& name) {
+        synth.patches.request_file(FACTORY_DATA "patches_factory/" + name + ".fxp");
+    };
+    Menu menu = parameterMenu(editor, cutoff.id);
+    mouse.press(380, 223);
+    load("Pads/Glass Choir");
+    editor.runIdleCycle();
+    const float before = cutoff.value.f;
+    mouse.drag(420, 223);
+    mouse.release(420, 223);
+    entry_at(menu, "Reset filter cutoff to keytrack root").action();
+    EXPECT_EQ(cutoff.value.f, before);
+
+    entry_at(*std::make_unique<Menu>(modulationSourceMenu(editor, ms_macro1)), "Rename macro...").action();
+    ASSERT_TRUE(editor.overlays().isQuestionOpen());
+    load("Pads/Glass Choir");
+    editor.runIdleCycle();
+    EXPECT_FALSE(editor.overlays().isQuestionOpen());
+}
+
+// While an effect is being replaced, its controls mean nothing.
+TEST_F(LateEdits, FindNoMenuOfWhatHasNoMeaning)
+{
+    EXPECT_EQ(patch.fx[0].p[0].control_type, ct_none);
+    EXPECT_TRUE(parameterMenu(editor, patch.fx[0].p[0].id).entries.empty());
+}
