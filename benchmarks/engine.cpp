@@ -17,6 +17,13 @@ void set_plain(Player& player)
     scene.filterunit[0].type.value.i = 2; // low-pass, 24 dB
 }
 
+// As a new instance has it: with a filter for each side.
+void set_wide(Player& player)
+{
+    set_plain(player);
+    player.patch.scene[0].fb_config.value.i = fc_wide;
+}
+
 // Three oscillators of seven voices each, two filters, a waveshaper, six LFOs.
 void set_rich(Player& player)
 {
@@ -54,6 +61,7 @@ template <void (*set)(Player&)> void play(benchmark::State& state)
                                                        benchmark::Counter::kIsRate);
 }
 BENCHMARK(play<set_plain>)->Name("plain")->Arg(0)->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_wide>)->Name("plain in Wide")->Arg(1)->Arg(16);
 BENCHMARK(play<set_rich>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
 
 void library_sines(benchmark::State& state)

@@ -31,8 +31,9 @@ struct Routines // null where there is none
 
 constexpr int most_groups = 8; // at once: all they need stays in the first-level cache
 
-// Takes all groups through the stage, sample by sample. Signals have one entry for each group.
-template <Configuration configuration, bool has_a, bool has_shaper, bool has_b> class Stage
+// Takes all groups through the stage, sample by sample. Signals have one entry for each group. Without
+// feedback no sample waits for the one before it to leave the stage, and the processor works on several.
+template <Configuration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back> class Stage
 {
 public:
     Stage(QuadFilterState* groups, int count, const Routines& routines)
@@ -80,9 +81,10 @@ private:
     {
         return (x * ramp(s.gain, s.gain_delta)) & lane_mask(s.unit[0].active);
     }
-    f4 feedback(const State& s, f4 line) const
+    f4 with_feedback(const State& s, f4 input, f4 line) const
     {
-        return soft_clip(line * ramp(s.feedback, s.feedback_delta));
+        if constexpr (!feeds_back) return input;
+        return input + soft_clip(line * ramp(s.feedback, s.feedback_delta));
     }
 
     // Units; an absent one passes its input on.
@@ -129,11 +131,7 @@ private:
     void serial()
     {
         Signal dry, a, b;
-        each([&](State& s, int g) {
-            dry[g] = s.input_l[i];
-            if (configuration != serial_1) dry[g] += feedback(s, s.feedback_line_l);
-            a[g] = dry[g];
-        });
+        each([&](State& s, int g) { a[g] = dry[g] = with_feedback(s, s.input_l[i], s.feedback_line_l); });
         filter_a(a);
         smooth_and_shape(a);
         each([&](State& s, int g) {
@@ -157,9 +155,8 @@ private:
     {
         Signal a, b;
         each([&](State& s, int g) {
-            const f4 back = feedback(s, s.feedback_line_l);
-            a[g] = s.input_l[i] + back;
-            b[g] = s.input_r[i] + back;
+            a[g] = with_feedback(s, s.input_l[i], s.feedback_line_l);
+            b[g] = with_feedback(s, s.input_r[i], s.feedback_line_l);
         });
         filter_a(a);
         filter_b(b);
@@ -190,8 +187,8 @@ private:
     {
         Signal dry_l, dry_r, l, r;
         each([&](State& s, int g) {
-            l[g] = dry_l[g] = s.input_l[i] + feedback(s, s.feedback_line_l);
-            r[g] = dry_r[g] = s.input_r[i] + feedback(s, s.feedback_line_r);
+            l[g] = dry_l[g] = with_feedback(s, s.input_l[i], s.feedback_line_l);
+            r[g] = dry_r[g] = with_feedback(s, s.input_r[i], s.feedback_line_r);
         });
         filter_a(l, 0);
         filter_a(r, 2);
@@ -212,18 +209,26 @@ private:
 
 using RenderFunction = void (*)(QuadFilterState*, int count, const Routines&, f4* left, f4* right);
 
-template <Configuration configuration, bool has_a, bool has_shaper, bool has_b>
+template <Configuration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
 void render(QuadFilterState* groups, int count, const Routines& routines, f4* left, f4* right)
 {
-    Stage<configuration, has_a, has_shaper, has_b>(groups, count, routines).render(left, right);
+    Stage<configuration, has_a, has_shaper, has_b, feeds_back && configuration != serial_1>(groups, count,
+                                                                                            routines)
+        .render(left, right);
 }
 
-// Entry 8 x configuration + 4 (filter A present) + 2 (shaper) + 1 (filter B).
+// Entry 16 x configuration + 8 (filter A present) + 4 (shaper) + 2 (filter B) + 1 (feedback).
 template <int... index> RenderFunction find_render_function(int wanted, std::integer_sequence<int, index...>)
 {
     static constexpr RenderFunction functions[] = {
-        render<Configuration(index / 8), (index & 4) != 0, (index & 2) != 0, (index & 1) != 0>...};
+        render<Configuration(index / 16), (index & 8) != 0, (index & 4) != 0, (index & 2) != 0,
+               (index & 1) != 0>...};
     return functions[wanted];
+}
+
+bool has_feedback(const QuadFilterState& s)
+{
+    return lane_bits((s.feedback == f4::zero()) & (s.feedback_delta == f4::zero())) != 0b1111;
 }
 
 void drop_invalid_lines(QuadFilterState& s)
@@ -249,10 +254,10 @@ void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&
                                get_shaper_loop(stage.waveshaper),
                                get_filter_loop(stage.type_b, stage.subtype_b)};
     const int configuration = std::clamp(stage.configuration, 0, configuration_count - 1);
-    const int index = 8 * configuration + (routines.filter_a ? 4 : 0) + (routines.shaper ? 2 : 0) +
-                      (routines.filter_b ? 1 : 0);
+    const int index = 16 * configuration + (routines.filter_a ? 8 : 0) + (routines.shaper ? 4 : 0) +
+                      (routines.filter_b ? 2 : 0) + std::any_of(groups, groups + count, has_feedback);
     const RenderFunction render_groups =
-        find_render_function(index, std::make_integer_sequence<int, 8 * configuration_count>());
+        find_render_function(index, std::make_integer_sequence<int, 16 * configuration_count>());
 
     for (int done = 0; done < count; done += most_groups) {
         f4 left[BLOCK_SIZE_OVERSAMPLED], right[BLOCK_SIZE_OVERSAMPLED];
