@@ -7,6 +7,7 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -61,10 +62,11 @@ void OvrinSynthesizer::process()
                                                    BLOCK_SIZE_OVERSAMPLED);
         }
         cut_lows(scene, active[scene]);
-        clip_scene(scene, BLOCK_QUADS);
+        if (active[scene]) clip_scene(scene, BLOCK_QUADS);
     }
     run_inserts(active);
-    for (int scene = 0; scene < n_scenes; ++scene) clip_scene(scene, BLOCK_QUADS);
+    for (int scene = 0; scene < n_scenes; ++scene)
+        if (active[scene]) clip_scene(scene, BLOCK_QUADS);
     for (int channel = 0; channel < 2; ++channel)
         add_block(sceneout[0][channel], sceneout[1][channel], output[channel], BLOCK_QUADS);
     run_sends_and_globals(active);
@@ -83,11 +85,17 @@ void OvrinSynthesizer::take_input()
         }
         return;
     }
+    const auto upsample = [&](const float* left, const float* right) {
+        halfband_input.upsample_block(left, right, oversampled[0], oversampled[1], BLOCK_SIZE_OVERSAMPLED);
+    };
+    const bool voices_listen = !players[0].is_silent() || !players[1].is_silent();
+    // The filter goes on from the last block as if it had never rested.
+    if (!std::exchange(voices_listened, voices_listen) && voices_listen) upsample(plain[0], plain[1]);
     for (int channel = 0; channel < 2; ++channel) {
         hardclip_block8(input[channel], BLOCK_QUADS);
         copy_block(input[channel], plain[channel], BLOCK_QUADS);
     }
-    halfband_input.upsample_block(input[0], input[1], oversampled[0], oversampled[1], BLOCK_SIZE_OVERSAMPLED);
+    if (voices_listen) upsample(input[0], input[1]);
 }
 
 void OvrinSynthesizer::set_block_gains(float fade)
@@ -114,12 +122,12 @@ int OvrinSynthesizer::render_scene(int scene, std::unique_lock<std::recursive_mu
 {
     ScenePlayer& player = players[scene];
     const int voices = player.render_voices();
-    lock.unlock();
+    if (voices > 0) lock.unlock();
     player.run_filters(sceneout[scene][0], sceneout[scene][1]);
     if (scene == 0 && storage.active_audio_input_oscillators > 0)
         for (int channel = 0; channel < 2; ++channel)
             copy_block(sceneout[0][channel], storage.audio_other_scene[channel], BLOCK_QUADS_OVERSAMPLED);
-    lock.lock();
+    if (voices > 0) lock.lock();
     player.free_ended_voices();
     return voices;
 }

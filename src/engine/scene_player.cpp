@@ -33,7 +33,9 @@ void ScenePlayer::run_sources()
     refresh_values();
 
     // After the routings: they follow the LFOs one block later, while the LFOs see this block's settings.
-    for (int source = ms_slfo1; source <= ms_slfo6; ++source) run_lfo(source);
+    // Those that move nothing begin anew with the next note.
+    for (int source = ms_slfo1; source <= ms_slfo6; ++source)
+        if (settings.modsource_used[source] || !voices.empty()) run_lfo(source);
 }
 
 void ScenePlayer::run_lfo(int source)

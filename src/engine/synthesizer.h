@@ -213,6 +213,7 @@ private:
     std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),
                                                            HalfbandResampler(6, true)};
     HalfbandResampler halfband_input{6, true};
+    bool voices_listened = false; // to the input, in the last block
     std::array<SceneLowCut, n_scenes> low_cuts;
     BlockLinearInterpolator master_gain, fade_gain;
     BlockLinearInterpolator fx_return_level[2], send_level[2][n_scenes];

@@ -18,9 +18,7 @@ void OvrinVoice::process_block()
 
     render_oscillators();
     if (audible[SceneStorage::mix_noise]) mix_noise();
-    if (const BlockLinearInterpolator& gain = ramps[pre_filter_gain];
-        gain.current != 1.f || gain.target != 1.f)
-        gain.multiply_2_blocks(input[0], input[1], BLOCK_QUADS_OVERSAMPLED);
+    ramps[pre_filter_gain].multiply_2_blocks(input[0], input[1], BLOCK_QUADS_OVERSAMPLED);
     prepare_filters();
     make_coefficients();
 

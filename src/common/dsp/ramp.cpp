@@ -34,7 +34,7 @@ void BlockLinearInterpolator::multiply_block_to(const float* src, float* dst, in
 
 void BlockLinearInterpolator::multiply_2_blocks(float* left, float* right, int quads) const
 {
-    multiply_2_blocks_to(left, right, left, right, quads);
+    if (current != 1.f || target != 1.f) multiply_2_blocks_to(left, right, left, right, quads);
 }
 
 void BlockLinearInterpolator::multiply_2_blocks_to(const float* left, const float* right, float* left_out,

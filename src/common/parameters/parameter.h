@@ -30,6 +30,9 @@ inline bool is_on(ParameterValue word)
     return word.i & 0xFF;
 }
 
+// Grows with each value that is set anywhere: who keeps copies of hundreds needn't look at each of them.
+inline std::atomic<unsigned> changes_of_values{0};
+
 // The same word where it lives: any thread may read and set it at any time.
 class SharedParameterValue
 {
@@ -50,6 +53,7 @@ class SharedParameterValue
                 word.store(value, std::memory_order_relaxed);
             else
                 word.store(std::bit_cast<std::int32_t>(value), std::memory_order_relaxed);
+            changes_of_values.fetch_add(1, std::memory_order_release);
             return value;
         }
         T operator=(const View& other) { return *this = T(other); }

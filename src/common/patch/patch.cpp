@@ -141,12 +141,22 @@ void OvrinPatch::declare_filter2_cutoff(SceneStorage& scene)
     cutoff.set_label(on ? "Offset" : "Cutoff");
 }
 
-void OvrinPatch::copy_global_values(ParameterValue* out) const
+void OvrinPatch::copy_global_values(ParameterValue* out)
 {
-    for (int i = 0; i < n_global_params; ++i) out[i] = param_ptr[i]->value;
+    copy_values(out, 0, n_global_params, copied_globals);
 }
 
-void OvrinPatch::copy_scene_values(ParameterValue* out, int s) const
+void OvrinPatch::copy_scene_values(ParameterValue* out, int s)
 {
-    for (int i = 0; i < n_scene_params; ++i) out[i] = param_ptr[scene_start[s] + i]->value;
+    copy_values(out, scene_start[s], n_scene_params, copied_scenes[s]);
+}
+
+void OvrinPatch::copy_values(ParameterValue* out, int first, int count, CopiedValues& copied)
+{
+    if (const unsigned changes = changes_of_values.load(std::memory_order_acquire); copied.changes != changes)
+    {
+        copied.changes = changes;
+        for (int i = 0; i < count; ++i) copied.values[i] = param_ptr[first + i]->value;
+    }
+    std::copy_n(copied.values.data(), count, out);
 }

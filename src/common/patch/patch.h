@@ -3,7 +3,10 @@
 #include "common/parameters/filter_selector_mapper.h"
 #include "common/patch/records.h"
 
+#include <algorithm>
+#include <array>
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -60,8 +63,10 @@ public:
     // also gets the defaults of its type.
     void refresh_control_types(OscillatorStorage* osc_to_init = nullptr);
     static void declare_filter2_cutoff(SceneStorage&); // a cutoff or an offset, as its switch says
-    void copy_global_values(ParameterValue* out) const;
-    void copy_scene_values(ParameterValue* out, int scene) const;
+
+    // As they are set, without modulation. For one thread at a time.
+    void copy_global_values(ParameterValue* out);
+    void copy_scene_values(ParameterValue* out, int scene);
 
     // The container: a header, the XML, the wavetables. Loading replaces the whole patch and brings older
     // ones up to date: nothing is left to do before or after it. False, with the patch as it was, for data
@@ -78,4 +83,14 @@ public:
     static void init_mseg(MSEGStorage&, int lfo); // an envelope for voice LFOs, a cycle for scene LFOs
     static void mseg_from_xml(MSEGStorage&, const TiXmlElement&, bool restore_snap);
     static void mseg_to_xml(const MSEGStorage&, TiXmlElement&);
+
+private:
+    // What the parameters were when they were last copied one by one.
+    struct CopiedValues
+    {
+        std::array<ParameterValue, std::max(n_scene_params, n_global_params)> values;
+        std::optional<unsigned> changes; // that it has seen
+    };
+    void copy_values(ParameterValue* out, int first, int count, CopiedValues&);
+    CopiedValues copied_globals, copied_scenes[n_scenes];
 };

@@ -41,6 +41,7 @@ bool ControllerModulationSource::step_toward_target(float threshold)
 {
     const float goal = get_target();
     float value = get_output();
+    if (value == goal && heading == goal) return false; // most of the time
     if (goal != heading) {
         heading = goal;
         start = value;
