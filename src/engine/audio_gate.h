@@ -21,29 +21,49 @@ public:
     // ---- Blocks: those that the host has announced may not come
     void set_processing(bool active) { processing = active; }
     bool is_processing() const { return processing; }
-    void count_block() { blocks.store(blocks + 1, std::memory_order_relaxed); } // nobody else writes it
+    void count_block() // on the audio thread
+    {
+        blocks.store(blocks + 1, std::memory_order_relaxed); // nobody else writes it
+        player.store(std::this_thread::get_id(), std::memory_order_relaxed);
+    }
     // Until awaits_one is false. Gives up when no block comes that could change anything.
-    void wait_for_blocks(const std::function<bool()>& awaits_one) const;
+    void wait_for_blocks(const std::function<bool()>& awaits_one);
 
 private:
     OvrinStorage& storage;
     std::atomic<bool> halted{false};
     std::atomic<int> audio_calls{0}; // under way
     std::atomic<bool> processing{false};
-    std::atomic<unsigned> blocks{0}; // up to now
+    std::atomic<unsigned> blocks{0};         // up to now
+    std::atomic<std::thread::id> player{};   // of the last one
+    std::atomic<unsigned> missed_after{~0u}; // the block after which somebody has waited in vain
 };
 
-// A call of the audio thread. False when the engine stands still: nothing may be touched then.
+// A call of the audio thread. False when the engine stands still: nothing may be touched then. A call that
+// has time waits until it goes on.
 class AudioGate::Running
 {
 public:
-    explicit Running(AudioGate& gate) : gate(gate) { ++gate.audio_calls; }
+    explicit Running(AudioGate& gate, bool has_time = false) : gate(gate)
+    {
+        while (!enter() && has_time) {
+            --gate.audio_calls;
+            std::this_thread::yield();
+        }
+    }
     ~Running() { --gate.audio_calls; }
     Running(const Running&) = delete;
-    explicit operator bool() const { return !gate.halted; }
+    explicit operator bool() const { return is_free; }
 
 private:
+    bool enter()
+    {
+        ++gate.audio_calls;
+        return is_free = !gate.halted;
+    }
+
     AudioGate& gate;
+    bool is_free;
 };
 
 // The engine stands still while this lives, and nobody else looks at the patch. For every thread but the

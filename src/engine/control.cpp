@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <optional>
 #include <string>
-#include <thread>
 
 namespace
 {
@@ -81,17 +80,19 @@ void OvrinSynthesizer::process_control()
     if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
-// In a block that nobody hears now: what is still loaded or built sounds from the start.
+// Offline nobody hears the block now: what was chosen, and is still read or built, sounds from the start.
 void OvrinSynthesizer::finish_loading()
 {
-    std::unique_lock unseen(storage.patch_mutex, std::defer_lock);
-    while (!unseen.try_lock()) {
-        if (gate.is_halted()) return; // somebody holds it and waits for this block to end
-        std::this_thread::yield();
-    }
+    await_patch();
+    const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard lock(storage.engine_mutex);
     storage.finish_wavetable_loads();
     if (effects.has_work()) effects.work();
+}
+
+void OvrinSynthesizer::await_patch()
+{
+    if (renders_offline && patches.is_changing()) patches.load_waiting();
 }
 
 // What the next block plays with, and what notes begin with until then.
@@ -178,7 +179,8 @@ void OvrinSynthesizer::apply_requests()
 bool OvrinSynthesizer::awaits(Changes changes) const
 {
     const std::lock_guard lock(storage.patch_mutex);
-    return has_waiting_changes() || (changes == Changes::all && storage.awaits_wavetables());
+    return has_waiting_changes() || (changes == Changes::all &&
+                                     (storage.awaits_wavetables() || (has_stopped && !gate.is_processing())));
 }
 
 // Leaves nothing waiting. Blocks see to that while they come, and nobody hears it when they don't.
@@ -187,6 +189,7 @@ void OvrinSynthesizer::finish_changes(Changes changes)
     gate.wait_for_blocks([&] { return awaits(changes); });
     if (!awaits(changes)) return;
     const AudioGate::Exclusive exclusive(gate);
+    if (!gate.is_processing()) finish_stopping();
     if (changes == Changes::all) storage.finish_wavetable_loads();
     reserve_oscillators();
     carry_out_changes();

@@ -54,7 +54,8 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised, float way, b
 
 void OvrinSynthesizer::receive(const HostMessage& message)
 {
-    const AudioGate::Running running(gate);
+    await_patch();
+    const AudioGate::Running running(gate, renders_offline);
     // The next patch will play the keys that go down while it is on its way.
     if (!running || (message.is_key() && patches.is_changing())) return late_messages.add(message);
     const std::lock_guard lock(storage.engine_mutex);
@@ -65,6 +66,7 @@ void OvrinSynthesizer::receive(const HostMessage& message)
 // Before anything newer. Keys wait on while the sound fades out for another patch.
 void OvrinSynthesizer::catch_up()
 {
+    finish_stopping();
     const bool mpe = storage.mpe_enabled;
     if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
     if (late_messages.empty()) return;

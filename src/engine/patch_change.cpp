@@ -2,30 +2,33 @@
 
 #include <utility>
 
-void PatchChange::request(Wish next)
+void PatchChange::request(PatchFile file)
 {
     const std::lock_guard lock(guard);
-    wish = std::move(next);
+    wish = {std::move(file), ++wishes};
     if (state == playing) state = fading;
 }
 
-bool PatchChange::is_waiting() const
+std::optional<PatchChange::Wish> PatchChange::waiting() const
 {
     const std::lock_guard lock(guard);
-    return wish.has_value();
+    return wish;
 }
 
-int PatchChange::waiting_index() const
+bool PatchChange::end(const Wish& served)
 {
     const std::lock_guard lock(guard);
-    return wish ? wish->index : -1;
+    if (!wish || wish->number != served.number) return false;
+    wish.reset();
+    state = playing;
+    return true;
 }
 
-std::optional<PatchChange::Wish> PatchChange::take()
+void PatchChange::end_all()
 {
     const std::lock_guard lock(guard);
-    state = wish ? silent : playing;
-    return std::exchange(wish, {});
+    wish.reset();
+    state = playing;
 }
 
 float PatchChange::next_gain()

@@ -1,30 +1,40 @@
 #pragma once
 
 #include <atomic>
+#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <string>
 
+// A patch file, and what the patch is called once it is loaded.
+struct PatchFile
+{
+    std::filesystem::path path;
+    std::string name, category;
+};
+
 // The way from one patch to the next. Whoever chooses a patch leaves a wish; the sound fades out, block by
-// block; in the silence the loader takes the wish and replaces the patch; then the sound comes back.
+// block; in the silence the loader reads the file and replaces the patch; then the sound comes back. The wish
+// stays until its patch is there, so that all see it who come meanwhile.
 class PatchChange
 {
 public:
     struct Wish
     {
-        int index = -1;   // of the storage's list
-        std::string file; // UTF-8, when it is none of the list
+        PatchFile file;
+        unsigned number = 0;
     };
 
     // ---- For any thread but the audio thread
-    void request(Wish); // the latest counts
-    bool is_waiting() const;
-    int waiting_index() const; // -1: nothing waits, or a file
+    void request(PatchFile); // the latest counts
+    std::optional<Wish> waiting() const;
+    bool is_waiting() const { return waiting().has_value(); }
     bool is_under_way() const { return state != playing; }
     bool is_silent() const { return state == silent; }
 
-    // For the loader, again and again: once there is nothing left, the sound comes back.
-    std::optional<Wish> take();
+    // For whoever holds the patch. False: somebody has carried it out, or wants something else by now.
+    bool end(const Wish&);
+    void end_all(); // another patch has come
 
     // ---- For the audio thread: how loud the next block is. 0: it is time to load, or somebody does.
     float next_gain();
@@ -41,4 +51,5 @@ private:
 
     mutable std::mutex guard; // over the wish and what follows from it
     std::optional<Wish> wish;
+    unsigned wishes = 0; // up to now
 };

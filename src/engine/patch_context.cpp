@@ -56,7 +56,6 @@ void apply_performance_state(OvrinStorage& storage)
 
 bool restore_patch_tuning(OvrinStorage& storage)
 {
-    const std::lock_guard lock(storage.patch_mutex);
     const PatchTuning& tuning = storage.get_patch().patch_tuning;
     if (!tuning.tuning_stored) return true;
     const auto own = storage.chosen_tuning();
@@ -127,9 +126,7 @@ void apply_project_settings(OvrinStorage& storage)
 // What can't be used stays standard.
 void restore_project_tuning(OvrinStorage& storage)
 {
-    std::unique_lock lock(storage.patch_mutex);
-    const DawExtraState state = storage.get_patch().daw_extra_state;
-    lock.unlock();
+    const DawExtraState& state = storage.get_patch().daw_extra_state;
     if (storage.tuning_bypassed) storage.toggle_tuning_bypass(); // nobody would know that it is one
     if (!state.populated) return;
 

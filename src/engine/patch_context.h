@@ -13,7 +13,7 @@ void apply_performance_state(OvrinStorage&);
 bool restore_patch_tuning(OvrinStorage&);
 void apply_patch_tuning(OvrinStorage&, const char* error_title);
 
-// What a project keeps of the instrument: MPE, learned controllers and, applied on its own, the tuning.
+// What a project keeps of the instrument: MPE, learned controllers and the tuning.
 void store_project_settings(OvrinStorage&);
 void apply_project_settings(OvrinStorage&);
-void restore_project_tuning(OvrinStorage&); // takes the patch_mutex itself
+void restore_project_tuning(OvrinStorage&);

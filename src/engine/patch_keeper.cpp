@@ -9,6 +9,9 @@
 #include "engine/patch_context.h"
 #include "platform/files.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace
 {
 bool is_absolute(const std::string& category)
@@ -25,10 +28,32 @@ PatchKeeper::PatchKeeper(OvrinStorage& storage, EditorSync& editor, AudioGate& g
 // ---- Requests
 
 // While audio runs, the sound fades out first, and the audio thread wakes the loader.
-void PatchKeeper::request(PatchChange::Wish wish)
+void PatchKeeper::request(PatchFile file)
 {
-    change.request(std::move(wish));
+    change.request(std::move(file));
     if (!gate.is_processing()) load_waiting();
+}
+
+void PatchKeeper::request(int index)
+{
+    const auto list = storage.patch_list();
+    if (list->entries.empty()) return;
+    const PatchListEntry& entry = list->entries[std::size_t(std::max(index, 0)) % list->entries.size()];
+    request(PatchFile{entry.path, entry.name, list->category[entry.category].name});
+}
+
+// A file that the list has is loaded as what it is there.
+void PatchKeeper::request_file(const std::string& path)
+{
+    const std::filesystem::path file = platform::path_from_utf8(path);
+    if (const int index = storage.patch_list()->find(file); index >= 0) return request(index);
+    request(PatchFile{file, platform::path_to_utf8(file.stem()), "Drag & Drop"});
+}
+
+int PatchKeeper::waiting_patch() const
+{
+    const auto wish = change.waiting();
+    return wish ? storage.patch_list()->find(wish->file.path) : -1;
 }
 
 void PatchKeeper::load_when_silent()
@@ -38,24 +63,7 @@ void PatchKeeper::load_when_silent()
 
 void PatchKeeper::load_waiting()
 {
-    bool asks_for_tuning = false;
-    while (const auto wish = change.take())
-        if (const auto file = find_file(*wish); file && load_file(*file))
-            asks_for_tuning = !restore_patch_tuning(storage);
-    if (asks_for_tuning) ask_for_patch_tuning();
-}
-
-// A file that the list has is loaded as what it is there.
-std::optional<PatchKeeper::PatchFile> PatchKeeper::find_file(const PatchChange::Wish& wish) const
-{
-    const auto list = storage.patch_list();
-    const std::filesystem::path file = platform::path_from_utf8(wish.file);
-    int index = wish.index;
-    if (index < 0) index = list->find(file);
-    if (index < 0) return PatchFile{file, platform::path_to_utf8(file.stem()), "Drag & Drop"};
-    if (list->entries.empty()) return {};
-    const PatchListEntry& entry = list->entries[index % list->entries.size()];
-    return PatchFile{entry.path, entry.name, list->category[entry.category].name};
+    while (const auto wish = change.waiting()) load(*wish);
 }
 
 // ---- Loading
@@ -70,34 +78,38 @@ void PatchKeeper::warn_of_newer_patch() const
     if (!warning.empty()) storage.messages.show_error(warning, "Ovrin Patch Version Mismatch");
 }
 
-bool PatchKeeper::load_file(const PatchFile& wanted)
+// Nobody waits for the file: only then it shows whether the patch is still wanted.
+void PatchKeeper::load(const PatchChange::Wish& wish)
 {
-    const fxp::Contents file = fxp::read(wanted.path);
-    if (file.state == fxp::Contents::unreadable) return false;
-    if (file.state == fxp::Contents::foreign) {
-        storage.messages.show_error(
-            "Unable to load " + wanted.name +
-                ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
-                "another plugin into Ovrin.",
-            "Unknown FXP File");
-        return false;
-    }
-    bool loaded = false;
-    if (file.state == fxp::Contents::good) {
+    const auto& [path, name, category] = wish.file;
+    const fxp::Contents file = fxp::read(path);
+    bool loaded = false, asks_for_tuning = false;
+    unsigned patch;
+    {
         const AudioGate::Exclusive exclusive(gate);
-        loaded = load_container(file.container, Reader::patch_file);
+        if (!change.end(wish)) return;
+        loaded = file.state == fxp::Contents::good && load_container(file.container, Reader::patch_file);
+        patch = loaded_patches;
         if (loaded) {
-            storage.get_patch().name = wanted.name;
-            storage.get_patch().category = wanted.category;
-            set_current_file(wanted.path);
+            storage.get_patch().name = name;
+            storage.get_patch().category = category;
+            set_current_file(path);
+            asks_for_tuning = !restore_patch_tuning(storage);
             editor.values_replaced = true;
         }
     }
-    if (loaded)
+    if (loaded) {
         warn_of_newer_patch();
-    else
-        storage.messages.show_error("Unable to load " + wanted.name + ".fxp! The file is damaged.", "Error");
-    return loaded;
+        if (asks_for_tuning) ask_for_patch_tuning(patch);
+    }
+    else if (file.state == fxp::Contents::foreign)
+        storage.messages.show_error(
+            "Unable to load " + name +
+                ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
+                "another plugin into Ovrin.",
+            "Unknown FXP File");
+    else if (file.state != fxp::Contents::unreadable)
+        storage.messages.show_error("Unable to load " + name + ".fxp! The file is damaged.", "Error");
 }
 
 // While the engine stands still. Data that is no patch changes nothing, and held notes go on.
@@ -157,15 +169,15 @@ std::filesystem::path PatchKeeper::file_of_name() const
 // ---- The tuning that a patch brings
 
 // The answer may come much later. By then it counts only if the patch is still the same.
-void PatchKeeper::ask_for_patch_tuning()
+void PatchKeeper::ask_for_patch_tuning(unsigned patch)
 {
     storage.messages.ask_when_open(
         "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
         "place. Do you want to replace the currently loaded tuning with the tuning stored in "
         "the patch? (The rest of the patch will load normally.)",
-        "Replace Tuning", [this, asked_by = loaded_patches.load()](bool yes) {
+        "Replace Tuning", [this, patch](bool yes) {
             const std::lock_guard lock(storage.patch_mutex);
-            if (yes && asked_by == loaded_patches) apply_patch_tuning(storage, "Error Restoring Tuning");
+            if (yes && patch == loaded_patches) apply_patch_tuning(storage, "Error Restoring Tuning");
         });
 }
 
@@ -180,12 +192,13 @@ void PatchKeeper::load_project(std::span<const std::byte> container)
         const AudioGate::Exclusive exclusive(gate);
         loaded = load_container(container, Reader::project);
         if (loaded) {
+            change.end_all(); // what was chosen before
             set_current_file(file_of_name());
             apply_project_settings(storage);
+            restore_project_tuning(storage);
             player.centre_channels();
         }
     }
-    if (loaded) restore_project_tuning(storage);
     editor.raw_load_applied = loaded;
     if (loaded)
         warn_of_newer_patch();
@@ -194,18 +207,18 @@ void PatchKeeper::load_project(std::span<const std::byte> container)
                                     "Error");
 }
 
+// With everything that was chosen: as it stands, or will stand with the next block.
 std::vector<std::byte> PatchKeeper::save_project()
 {
     gate.wait_for_blocks([this] { return change.is_under_way(); });
-    if (change.is_waiting()) load_waiting();
-    return save_for(Reader::project);
-}
-
-// The patch as it stands, or will stand with the next block: with everything that was chosen.
-std::vector<std::byte> PatchKeeper::save_for(Reader reader)
-{
+    load_waiting();
     player.finish_all_changes();
     const std::lock_guard lock(storage.patch_mutex);
+    return contents_for(Reader::project);
+}
+
+std::vector<std::byte> PatchKeeper::contents_for(Reader reader)
+{
     OvrinPatch& patch = storage.get_patch();
     store_performance_state(storage);
     if (reader == Reader::project) store_project_settings(storage);
@@ -220,25 +233,27 @@ std::vector<std::byte> PatchKeeper::save_for(Reader reader)
 // Nothing: the name or the category can't be a file's.
 std::optional<std::filesystem::path> PatchKeeper::own_file() const
 {
-    const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
-    std::string category = patch.category.empty() ? "Default" : patch.category;
+    std::string category = patch.category;
     if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
     const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
     return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
 }
 
-void PatchKeeper::save()
+// The sound and its name belong together: another patch may be on its way.
+void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
 {
+    player.finish_all_changes();
+    std::unique_lock lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
-    std::string name, category;
-    {
-        const std::lock_guard lock(storage.patch_mutex);
-        if (patch.category.empty()) patch.category = "Default";
-        name = patch.name;
-        category = patch.category;
-    }
+    if (describe) describe(patch);
+    if (patch.category.empty()) patch.category = "Default";
+    const std::string name = patch.name, category = patch.category;
     const auto file = own_file();
+    auto contents = contents_for(Reader::patch_file);
+    const unsigned saved = loaded_patches;
+    lock.unlock();
+
     std::error_code error;
     if (file) std::filesystem::create_directories(file->parent_path(), error);
     if (!file && is_absolute(category)) {
@@ -255,8 +270,10 @@ void PatchKeeper::save()
             "Error");
         return;
     }
-    const auto write = [this, file = *file, name, contents = save_for(Reader::patch_file)](bool yes) {
-        if (yes) write_file(file, name, contents);
+    const auto write = [this, file = *file, name, saved, contents = std::move(contents)](bool yes) {
+        if (!yes || !write_file(file, name, contents) || saved != loaded_patches) return;
+        set_current_file(file);
+        editor.refresh_editor = true;
     };
     if (std::filesystem::exists(*file, error))
         storage.messages.ask("The patch '" + name + "' already exists in '" + category +
@@ -266,15 +283,14 @@ void PatchKeeper::save()
         write(true);
 }
 
-void PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,
+bool PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,
                              std::span<const std::byte> contents)
 {
-    if (!fxp::write(path, name, contents)) {
+    const bool written = fxp::write(path, name, contents);
+    if (written)
+        storage.refresh_patch_list();
+    else
         storage.messages.show_error(
             "Unable to save the patch to the specified path! Maybe it contains invalid characters?", "Error");
-        return;
-    }
-    storage.refresh_patch_list();
-    set_current_file(path);
-    editor.refresh_editor = true;
+    return written;
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <cstddef>
 #include <filesystem>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <span>
@@ -12,6 +13,7 @@
 #include <vector>
 
 class AudioGate;
+class OvrinPatch;
 class OvrinStorage;
 struct EditorSync;
 
@@ -37,9 +39,9 @@ public:
     PatchKeeper(OvrinStorage&, EditorSync&, AudioGate&, PatchPlayer&);
 
     // ---- The next patch. While audio runs, the sound fades out before it comes
-    void request(int index) { request({index, {}}); }                   // of the storage's list
-    void request_file(const std::string& path) { request({-1, path}); } // UTF-8
-    int waiting_patch() const { return change.waiting_index(); }        // not yet loaded; -1: none
+    void request(int index);                    // of the storage's list
+    void request_file(const std::string& path); // UTF-8
+    int waiting_patch() const;                  // in the list, not yet loaded; -1: none
     void jog_category(bool next);
     void jog_patch(bool next, bool stay_in_category);
     void select_random_patch();
@@ -49,7 +51,9 @@ public:
     int current_category() const;
 
     // ---- Keeping it
-    void save(); // under its name and category in the user's folder. Asks before it replaces a file
+    // Under its name and category in the user's folder; describe may give it others. Asks before it replaces
+    // a file.
+    void save(const std::function<void(OvrinPatch&)>& describe = {});
     std::vector<std::byte> save_project();
     void load_project(std::span<const std::byte>); // at once, also while audio runs
 
@@ -59,6 +63,7 @@ public:
     bool is_changing() const { return change.is_under_way(); } // from the request on
     bool is_silent() const { return change.is_silent(); }      // while it is replaced
     void load_when_silent();                                   // on a thread with time
+    void load_waiting();                                       // at once; on any thread, between two blocks
 
 private:
     enum class Reader
@@ -66,23 +71,17 @@ private:
         project, // which also keeps tuning, controllers and the editor's view
         patch_file
     };
-    struct PatchFile
-    {
-        std::filesystem::path path;
-        std::string name, category;
-    };
 
-    void request(PatchChange::Wish);
-    void load_waiting();
-    std::optional<PatchFile> find_file(const PatchChange::Wish&) const;
-    bool load_file(const PatchFile&);
+    void request(PatchFile);
+    void load(const PatchChange::Wish&);
     bool load_container(std::span<const std::byte>, Reader);
     void warn_of_newer_patch() const;
-    void ask_for_patch_tuning();
+    void ask_for_patch_tuning(unsigned patch);
 
-    std::vector<std::byte> save_for(Reader);
+    // Under the patch_mutex
+    std::vector<std::byte> contents_for(Reader);
     std::optional<std::filesystem::path> own_file() const;
-    void write_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
+    bool write_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
 
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;

@@ -26,7 +26,8 @@ enum FxSlot
 
 void OvrinSynthesizer::process()
 {
-    const AudioGate::Running running(gate);
+    if (renders_offline) finish_loading();
+    const AudioGate::Running running(gate, renders_offline);
     const float fade = running ? patches.next_gain() : 0.f;
     if (patches.is_silent()) loader.wake();
     if (fade == 0.f) {
@@ -37,7 +38,6 @@ void OvrinSynthesizer::process()
         return;
     }
     catch_up();
-    if (renders_offline) finish_loading();
     for (auto& scene : sceneout)
         for (float* channel : scene) clear_block_antidenormal(channel, BLOCK_QUADS_OVERSAMPLED);
 

@@ -90,10 +90,17 @@ OvrinSynthesizer::~OvrinSynthesizer()
 }
 
 void OvrinSynthesizer::work_in_background()
+    const auto while_stopped = [this](auto&& work) {
+        if (gate.is_processing()) return;
+        const AudioGate::Exclusive exclusive(gate);
+        if (!gate.is_processing()) work();
+    };
+    if (has_stopped) while_stopped([this] { finish_stopping(); });
 {
     if (effects.has_work()) {
         const std::lock_guard lock(storage.patch_mutex);
         effects.work();
+    if (effects.has_requests()) while_stopped([this] { effects.apply_requests(); }); // no block does it
     }
     patches.load_when_silent();
 }
@@ -123,18 +130,26 @@ void OvrinSynthesizer::set_samplerate(float rate)
     storage.set_samplerate(rate);
     effects.follow_samplerate();
 }
+// Also on the audio thread, which waits for nobody: what played is ended by the loader, or by what comes
+// next.
 
 void OvrinSynthesizer::set_processing(bool active)
 {
-    gate.set_processing(active);
     if (active) {
         late_messages.drop_notes(); // whose keys may never go up
-        return cut_fade.begin_anew();
+        cut_fade.begin_anew();
     }
-    const AudioGate::Exclusive exclusive(gate);
+    else
+        has_stopped = true;
+    gate.set_processing(active);
+    if (!active) loader.wake();
+}
+
+void OvrinSynthesizer::finish_stopping()
+{
+    if (!has_stopped || !has_stopped.exchange(false)) return;
     finish_playing();
-    effects.apply_requests();                // no control step does it now
-    if (patches.is_waiting()) loader.wake(); // no fade will end
+    cut_fade.begin_anew();
 }
 
 void OvrinSynthesizer::update_tempo()

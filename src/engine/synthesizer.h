@@ -101,6 +101,7 @@ private:
     // synthesizer.cpp
     void finish_playing();
     void stop_all_sound();     // a pedal that is down stays down
+    void finish_stopping();
     void work_in_background(); // on the loader thread
 
     // For the keeper of the patch (control.cpp, controllers.cpp)
@@ -128,6 +129,7 @@ private:
     void read_tempo();
     void process_control();
     void finish_loading();
+    void await_patch();
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
@@ -226,7 +228,8 @@ private:
     std::atomic<bool> scene_release_forced[n_scenes] = {};
     SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 
-    AudioGate gate{storage}; // who may touch what sounds
+    std::atomic<bool> has_stopped{false}; // but what played hasn't been ended yet
+    AudioGate gate{storage};              // who may touch what sounds
     LateMessages late_messages;
     platform::Worker loader; // of patches and effects. Last: it stops before anything it uses
 };

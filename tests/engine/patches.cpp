@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <future>
+#include <optional>
 #include <thread>
 
 namespace
@@ -153,6 +155,81 @@ TEST(PatchThreads, SaveWhileWavetablesAndPatchesArrive)
         EXPECT_EQ(reader.patch.scene[0].osc[0].wt.size,
                   reader.patch.scene[0].osc[0].wt.n_tables == 2 ? 64 : 2048);
     }
+}
+
+// Hosts that rest, or prepare an export, call themselves processing and send no blocks.
+TEST(Patches, WaitForTheNextBlockAsTheFilesThatWereChosen)
+{
+    Player player;
+    for (const char* name : {"Low", "High"}) save_octave(player, name, name[0] == 'L' ? -1 : 1);
+    const auto high = player.synth.save_state();
+    const auto choose = [&](const char* name) { player.synth.patches.request(index_of(player, name)); };
+
+    choose("Low");
+    player.synth.patches.save([](OvrinPatch& patch) { patch.name = "Typed"; });
+    player.folder.write("Another/0.fxp", "");
+    player.synth.storage.refresh_patch_list();
+    await_patch(player, "Low");
+    player.synth.patches.request(index_of(player, "Typed"));
+    await_patch(player, "Typed");
+    EXPECT_EQ(player.patch.scene[0].octave.value.i, 1) << "what was heard got the name";
+
+    choose("Low");
+    player.synth.load_state(high); // the host undoes something
+    player.play(0.1f);
+    EXPECT_EQ(player.patch.name, "High");
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 72.f, 0.01f);
+    player.synth.all_notes_off();
+
+    choose("Low");
+    player.synth.renders_offline = true;
+    player.synth.automate_parameter(player.patch.scene[0].octave.id, 0.5f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.02f);
+    EXPECT_GT(player.level(), 0.01f) << "from the start of the export";
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    EXPECT_EQ(player.patch.name, "Low");
+}
+
+TEST(PatchThreads, AnExportWaitsWhileTheEngineStandsStill)
+{
+    Player player;
+    AudioGate gate(player.synth.storage);
+    std::optional<AudioGate::Exclusive> exclusive(gate);
+    EXPECT_FALSE(AudioGate::Running(gate));
+    auto block = std::async(std::launch::async, [&] { return bool(AudioGate::Running(gate, true)); });
+    EXPECT_EQ(block.wait_for(std::chrono::milliseconds(20)), std::future_status::timeout);
+    exclusive.reset();
+    EXPECT_TRUE(block.get());
+}
+
+TEST(PatchThreads, NobodyWaitsForBlocksThatDontCome)
+{
+    Player player; // which the host has started, and that's it
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 50; ++i) {
+        player.set(player.patch.fx[0].type, i % 2 ? fxt_off : fxt_chorus);
+        player.synth.finish_type_changes();
+        EXPECT_EQ(player.patch.fx[0].type.value.i, i % 2 ? fxt_off : fxt_chorus);
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4)) << "a tenth for each change";
+}
+
+// Some do it on their audio thread, and all tracks drop out when one waits.
+TEST(PatchThreads, HostsStopItWhileAPatchIsHeld)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.05f);
+    {
+        const std::lock_guard held(player.synth.storage.patch_mutex);
+        auto stop = std::async(std::launch::async, [&] { player.synth.set_processing(false); });
+        EXPECT_EQ(stop.wait_for(std::chrono::seconds(2)), std::future_status::ready);
+    }
+    player.synth.set_processing(true);
+    player.synth.play_note(0, 72, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << "only the new note sounds";
 }
 
 TEST(Patches, StepThroughTheList)

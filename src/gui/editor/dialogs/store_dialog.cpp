@@ -65,14 +65,10 @@ void take_tuning(PatchTuning& stored, const TuningState& tuning, bool with_tunin
 
 void store(OvrinGUIEditor& editor, const Entries& entries)
 {
-    OvrinStorage& storage = editor.synth.storage;
-    {
-        const std::lock_guard lock(storage.patch_mutex);
-        OvrinPatch& patch = storage.get_patch();
+    editor.synth.patches.save([&](OvrinPatch& patch) {
         for (int i = 0; i < rows; ++i) *texts_of(patch)[i] = entries.texts[i];
-        take_tuning(patch.patch_tuning, storage, entries.with_tuning);
-    }
-    editor.synth.patches.save();
+        take_tuning(patch.patch_tuning, editor.synth.storage, entries.with_tuning);
+    });
     editor.requestRebuild(); // the window names the patch
     editor.projectChanged();
 }
