@@ -3,6 +3,7 @@
 #include "common/dsp/block_size.h"
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -78,6 +79,7 @@ public:
     // Another type of effect comes with a block. This waits for it: then its parameters have their names.
     virtual void finish_type_changes() = 0;
     virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
+    virtual std::uint64_t parameter_signature() const = 0; // another one: some have new names or defaults
     virtual std::string get_parameter_name(int synth_id) const = 0;
     virtual std::string get_parameter_short_name(int synth_id) const = 0;
     virtual std::string get_parameter_string(int synth_id, float normalised) const = 0;

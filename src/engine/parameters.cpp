@@ -57,6 +57,21 @@ bool recall_subtype(FilterStorage& filter, SharedWord<int> (&remembered)[filter_
     return filter.subtype.value.i != old;
 }
 
+// Of the oscillator or effect, from whose type this control has its meaning. -1: it always means the same.
+int type_behind(const OvrinPatch& patch, const Parameter& parameter)
+{
+    const int id = parameter.id, entry = parameter.control_group_entry;
+    if (parameter.control_group == ControlGroup::oscillator) {
+        const OscillatorStorage& osc = patch.scene[parameter.scene - 1].osc[entry];
+        if (id >= osc.p[0].id && id < osc.p[0].id + n_osc_params) return osc.type.value.i;
+    }
+    if (parameter.control_group == ControlGroup::effect) {
+        const FxStorage& slot = patch.fx[entry];
+        if (id >= slot.p[0].id && id < slot.p[0].id + n_fx_params) return slot.type.value.i;
+    }
+    return -1;
+}
+
 // True for a control that keeps the position for its oscillator's next type.
 bool keep_for_next_type(OvrinPatch& patch, const Parameter& parameter, float position)
 {
@@ -169,7 +184,6 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin,
     choose_value(parameter, normalised, snap);
     const bool changed = parameter.value.i != old;
     if (!changed && !is_replaced(parameter)) return false; // hosts repeat themselves
-    if (changed && parameter.change_redraws_frame()) parameter_names_changed = true; // those beside it
 
     const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
     bool rebuild = false, changes_others = false;
@@ -222,15 +236,40 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin,
     return rebuild;
 }
 
+void OvrinSynthesizer::keep_first_values()
+{
+    const OvrinPatch& patch = storage.get_patch();
+    for (const Parameter* parameter : patch.param_ptr)
+        first_values[parameter->id] = {parameter->control_type, type_behind(patch, *parameter),
+                                       parameter->get_value_normalized()};
+}
+
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (!is_parameter(id)) return {};
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
     const FirstValue& first = first_values[id];
-    const bool is_same = parameter.control_type == first.control_type;
+    const bool is_same = parameter.control_type == first.control_type &&
+                         type_behind(storage.get_patch(), parameter) == first.type;
     return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized(),
             .flags = parameter.control_style};
+}
+
+std::uint64_t OvrinSynthesizer::parameter_signature() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    std::uint64_t signature = 0xCBF29CE484222325;
+    const auto add = [&signature](std::uint64_t word) { signature = (signature ^ word) * 0x100000001B3; };
+    for (const Parameter* parameter : patch.param_ptr) {
+        add(std::uint64_t(parameter->label_text()));
+        add(std::uint64_t(parameter->control_type));
+        add(std::uint64_t(type_behind(patch, *parameter)));
+    }
+    for (const auto& label : patch.custom_controller_label)
+        for (const char letter : std::string_view(label)) add(std::uint64_t(letter));
+    return signature;
 }
 
 std::string OvrinSynthesizer::get_parameter_name(int id) const
@@ -286,18 +325,24 @@ bool OvrinSynthesizer::string_to_normalized(int id, const std::string& text, flo
     return true;
 }
 
+// Hosts may ask for a range once and keep it: what changes its meaning has the same in every type.
 float OvrinSynthesizer::normalized_to_plain(int id, float normalised) const
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return normalised;
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->normalized_to_value(normalised) : 0.f;
+    if (!is_parameter(id)) return 0.f;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return type_behind(storage.get_patch(), parameter) >= 0 ? normalised
+                                                            : parameter.normalized_to_value(normalised);
 }
 
 float OvrinSynthesizer::plain_to_normalized(int id, float plain) const
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (is_macro(id)) return plain;
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->value_to_normalized(plain) : 0.f;
+    if (!is_parameter(id)) return 0.f;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return type_behind(storage.get_patch(), parameter) >= 0 ? plain : parameter.value_to_normalized(plain);
 }
 
 bool OvrinSynthesizer::send_parameter_automation(int id, float normalised)
@@ -331,4 +376,5 @@ void OvrinSynthesizer::swap_macros(int a, int b)
     }
     patch.routings_changed = true;
     editor.refresh_editor = true;
+    editor.values_replaced = true;
 }

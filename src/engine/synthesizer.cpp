@@ -78,8 +78,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     patch.comment.clear();
     patch.author = "Ovrin Synth Team";
 
-    for (const Parameter* parameter : patch.param_ptr)
-        first_values[parameter->id] = {parameter->control_type, parameter->get_value_normalized()};
+    keep_first_values();
 }
 
 OvrinSynthesizer::~OvrinSynthesizer()
@@ -90,18 +89,18 @@ OvrinSynthesizer::~OvrinSynthesizer()
 }
 
 void OvrinSynthesizer::work_in_background()
+{
     const auto while_stopped = [this](auto&& work) {
         if (gate.is_processing()) return;
         const AudioGate::Exclusive exclusive(gate);
         if (!gate.is_processing()) work();
     };
     if (has_stopped) while_stopped([this] { finish_stopping(); });
-{
     if (effects.has_work()) {
         const std::lock_guard lock(storage.patch_mutex);
         effects.work();
-    if (effects.has_requests()) while_stopped([this] { effects.apply_requests(); }); // no block does it
     }
+    if (effects.has_requests()) while_stopped([this] { effects.apply_requests(); }); // no block does it
     patches.load_when_silent();
 }
 
@@ -130,9 +129,9 @@ void OvrinSynthesizer::set_samplerate(float rate)
     storage.set_samplerate(rate);
     effects.follow_samplerate();
 }
+
 // Also on the audio thread, which waits for nobody: what played is ended by the loader, or by what comes
 // next.
-
 void OvrinSynthesizer::set_processing(bool active)
 {
     if (active) {

@@ -75,6 +75,7 @@ public:
     bool edit_parameter(int synth_id, float normalised, bool snap = false);
     void finish_type_changes() override { finish_changes(Changes::types); }
     ParameterMeta get_parameter_meta(int synth_id) const override;
+    std::uint64_t parameter_signature() const override;
     std::string get_parameter_name(int synth_id) const override;
     std::string get_parameter_short_name(int synth_id) const override;
     std::string get_parameter_display(int synth_id) const;
@@ -100,8 +101,8 @@ public:
 private:
     // synthesizer.cpp
     void finish_playing();
-    void stop_all_sound();     // a pedal that is down stays down
     void finish_stopping();
+    void stop_all_sound();     // a pedal that is down stays down
     void work_in_background(); // on the loader thread
 
     // For the keeper of the patch (control.cpp, controllers.cpp)
@@ -128,8 +129,8 @@ private:
     PlayingScenes playing_scenes() const;
     void read_tempo();
     void process_control();
-    void finish_loading();
     void await_patch();
+    void finish_loading();
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
@@ -168,6 +169,7 @@ private:
     void apply_learned(int controller_id, float value);
 
     // parameters.cpp
+    void keep_first_values();
     void move_parameter(int synth_id, float normalised, float way, bool is_due);
     bool is_replaced(const Parameter&);
     enum class Origin // of a change: the others have to hear of it
@@ -191,6 +193,7 @@ private:
     struct FirstValue
     {
         int control_type = 0;
+        int type = -1; // of its oscillator or effect, where that gives it its meaning
         float normalised = 0.f;
     };
     std::array<FirstValue, n_total_params> first_values; // of this instance

@@ -1,9 +1,8 @@
-#include "common/parameters/parameter.h"
 #include "vst3/parameter_ids.h"
 #include "vst3/processor.h"
 
-#include <atomic>
 #include <cstdio>
+#include <utility>
 
 namespace vst3
 {
@@ -41,19 +40,20 @@ tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised
 bool OvrinVst3Processor::pollParameterNamesChanged()
 {
     namesPollCounter = (namesPollCounter + 1) % 3;
-    if (namesPollCounter != 0) return false;
+    return namesPollCounter == 0 && announceNews();
+}
+
+bool OvrinVst3Processor::announceNews()
+{
     if (synthesizer && synthesizer->take_patch_change() && componentHandler)
         componentHandler->restartComponent(kParamValuesChanged);
     return announceNewNames();
 }
 
-// The instances of one process share the flag: whoever sees it first counts for all.
 bool OvrinVst3Processor::announceNewNames()
 {
-    static std::atomic<unsigned> renamings{0};
-    if (parameter_names_changed.exchange(false)) ++renamings;
-    if (announcedNames == renamings) return false;
-    announcedNames = renamings;
+    const std::uint64_t present = synthesizer ? synthesizer->parameter_signature() : announcedNames;
+    if (std::exchange(announcedNames, present) == present) return false;
     if (componentHandler) componentHandler->restartComponent(kParamTitlesChanged);
     return true;
 }

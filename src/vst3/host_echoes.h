@@ -27,6 +27,10 @@ public:
     {
         if (isEditable(id)) automatedAt[placeAmongEditable(id)] = now();
     }
+    void endAutomation() // what the host says from now on is new
+    {
+        for (auto& time : automatedAt) time = 0;
+    }
     bool isAutomated(ParamID id) const
     {
         constexpr std::uint32_t longest = 100; // ms

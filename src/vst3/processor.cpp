@@ -84,7 +84,10 @@ tresult PLUGIN_API OvrinVst3Processor::setupProcessing(ProcessSetup& setup)
 tresult PLUGIN_API OvrinVst3Processor::setProcessing(TBool state)
 {
     if (!synthesizer) return kNotInitialized;
-    if (state) blockPosition = 0;
+    if (state)
+        blockPosition = 0;
+    else
+        echoes.endAutomation();
     synthesizer->set_processing(state != 0);
     return kNotImplemented; // hosts take this for "fine, and no need to ask"
 }

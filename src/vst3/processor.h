@@ -93,8 +93,9 @@ public:
     }
 
     // Tells the host when parameters have got other names, and when the user has chosen another patch. The
-    // editor calls this with every idle tick; one in three looks. True when there were new names.
+    // editor calls the first with every idle tick; one in three looks. True when there were new names.
     bool pollParameterNamesChanged();
+    bool announceNews();
 
 private:
     void createSynthesizer();
@@ -112,6 +113,6 @@ private:
     HostEchoes echoes;
     SingleValues singleValues;
     int32 namesPollCounter = 0;
-    unsigned announcedNames = 0;
+    std::uint64_t announcedNames = 0; // signature of the parameters that the host has been told of
 };
 }

@@ -61,9 +61,9 @@ TEST(Parameters, ChangesBringTheirConsequences)
 
     // Hosts hear of it when one parameter gives names to others.
     player.set(scene.osc[0].type, ot_twist);
-    parameter_names_changed = false;
+    const auto before = player.synth.parameter_signature();
     player.set(scene.osc[0].p[0], 2);
-    EXPECT_TRUE(parameter_names_changed);
+    EXPECT_NE(player.synth.parameter_signature(), before);
     EXPECT_EQ(scene.osc[0].p[1].get_label(), "Ratio");
 }
 

@@ -24,6 +24,7 @@ public:
     std::vector<std::byte> state;
     std::string host_name;
     bool scenes_have_outputs = false, patch_changed = false;
+    std::uint64_t signature = 1; // of its parameters
     int samples = 0;
 
     std::string take_notes()
@@ -85,6 +86,7 @@ public:
     }
     bool gives_meaning(int id) const override { return id == 7; }
     ParameterMeta get_parameter_meta(int) const override { return {0.5f, 0}; }
+    std::uint64_t parameter_signature() const override { return signature; }
     std::string get_parameter_name(int id) const override { return "Name " + std::to_string(id); }
     std::string get_parameter_short_name(int id) const override { return std::to_string(id); }
     std::string get_parameter_string(int, float value) const override

@@ -1,7 +1,6 @@
 // Parameters as the host lists them, and the editor's changes on their way to it.
 #include "front_end_fixture.h"
 
-#include "common/parameters/parameter.h"
 #include "vst3/text.h"
 
 using namespace host;
@@ -109,17 +108,10 @@ TEST_F(FrontEnd, AGestureReachesTheHostAsOneMovement)
     EXPECT_EQ(handler.take(), "");
 }
 
-TEST_F(FrontEnd, EveryInstanceTellsItsHostOfNewNames)
+TEST_F(FrontEnd, TellsTheHostOfNewNamesAndValues)
 {
-    NotingHandler other_handler;
-    vst3::OvrinVst3Processor other{make};
-    other.initialize(nullptr);
     processor.setComponentHandler(&handler);
-    other.setComponentHandler(&other_handler);
-    for (int i = 0; i < 3; ++i) processor.pollParameterNamesChanged();
-    handler.take();
-
-    parameter_names_changed = true;
+    ++engine->signature;
     int told = 0;
     for (int i = 0; i < 6; ++i) told += processor.pollParameterNamesChanged();
     EXPECT_EQ(told, 1);
@@ -127,7 +119,7 @@ TEST_F(FrontEnd, EveryInstanceTellsItsHostOfNewNames)
     engine->patch_changed = true;
     for (int i = 0; i < 6; ++i) processor.pollParameterNamesChanged();
     EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
-    other.setParamNormalized(0, 0.5); // works without an editor too
-    EXPECT_EQ(other_handler.take(), "restart " + std::to_string(kParamTitlesChanged));
-    other.terminate();
+    ++engine->signature;
+    processor.setParamNormalized(0, 0.5); // works without an editor too
+    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamTitlesChanged));
 }

@@ -207,6 +207,9 @@ TEST_F(FrontEnd, OldValuesDontComeBackOverNewerOnes)
 
     for (const ParamID id : {3, 5}) processor.setParamNormalized(id, 0.5);
     EXPECT_EQ(engine->take_notes(), "set 5 0.5") << "the other one is automated";
+    processor.setProcessing(false);
+    processor.setParamNormalized(3, 0.5);
+    EXPECT_EQ(engine->take_notes(), "processing 0; set 3 0.5") << "what comes now is new";
 }
 
 TEST_F(FrontEnd, WhatGivesOthersTheirMeaningIsAutomatedFirst)

@@ -8,8 +8,6 @@
 #include <cstdio>
 #include <limits>
 
-std::atomic<bool> parameter_names_changed{false};
-
 namespace
 {
 constexpr char no_label[] = "-";
@@ -144,12 +142,6 @@ void Parameter::set_type(int type)
     if (display.note_name_entry) display.modulation_ceiling = control::highest_modulated_frequency(info.max);
 }
 
-void Parameter::set_label(const char* constant_text)
-{
-    label = constant_text;
-    parameter_names_changed = true;
-}
-
 void Parameter::set_user_data(ParamUserData* data)
 {
     bool fits = false;
@@ -191,12 +183,11 @@ void Parameter::set_switches(const ParameterSwitches& switches)
 
 // ---- Names
 
-std::string Parameter::get_label() const
+const char* Parameter::label_text() const
 {
     const auto* function = dynamic_name;
-    const char* text = label;
-    if (function && supports_dynamic_name()) text = function->name(*this);
-    return text;
+    const char* const own = label;
+    return function && supports_dynamic_name() ? function->name(*this) : own;
 }
 
 std::string Parameter::get_full_name() const

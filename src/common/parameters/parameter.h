@@ -279,14 +279,18 @@ public:
 
     void assign(const ParameterIdentity&);
     void set_type(int control_type);
-    void set_label(const char* constant_text); // kept as a pointer: texts change while others read them
+    void set_label(const char* constant_text)
+    {
+        label = constant_text;
+    } // texts change while others read them
     void set_user_data(ParamUserData*);
     void reset_option_flags();
     ParameterSwitches switches() const { return {temposync, extend_range, absolute, deactivated}; }
     void set_switches(const ParameterSwitches&);
 
     // Names. A dynamic name stands in for the label where the control type allows it.
-    std::string get_label() const;
+    std::string get_label() const { return label_text(); }
+    const char* label_text() const; // a constant: another pointer is another name
     std::string get_full_name() const;
     static std::string create_full_name(const std::string& label, ControlGroup, int entry,
                                         const char* group_text = nullptr);
@@ -383,9 +387,6 @@ private:
 
     SharedWord<const char*> label{""};
 };
-
-// Raised whenever a parameter's names change; the plug-in tells the host and lowers it.
-extern std::atomic<bool> parameter_names_changed;
 
 // The decibel scale of amplitude parameters: 18 for each doubling, -192 to 96.
 float amplitude_to_db(float amplitude);

@@ -185,5 +185,4 @@ void OvrinGUIEditor::nameMacro(int source, const std::string& name)
     if (whole_letters.size() < sizeof label)
         std::memcpy(label, whole_letters.c_str(), whole_letters.size() + 1);
     controls->sources[std::size_t(source)]->setLabels(label);
-    parameter_names_changed = true; // hosts list macros by their names
 }

@@ -35,7 +35,6 @@ void rename_macro(OvrinGUIEditor& editor, int source, const std::string& name)
         const std::lock_guard lock(editor.synth.storage.patch_mutex);
         copy_text(label_of(editor, source), name.empty() ? "-" : name);
     }
-    parameter_names_changed = true; // hosts list macros by their names
     editor.projectChanged();
     editor.requestRebuild();
 }
@@ -112,6 +111,7 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     const bool is_bipolar = editor.sceneStorage().modsources[source]->is_bipolar();
     menu.add("Bipolar mode", editor.inThisPatch([source, is_bipolar](OvrinGUIEditor& editor) {
             editor.sceneStorage().modsources[source]->set_bipolar(!is_bipolar);
+            editor.synth.editor.values_replaced = true; // its range is another
             editor.refreshModulationDisplay();
             editor.projectChanged();
         }))
