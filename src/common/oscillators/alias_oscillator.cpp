@@ -25,7 +25,8 @@ enum AliasParameter
 struct ThresholdSteps final : CountedSetUserData
 {
     int count() const override { return 255; }
-} threshold_steps;
+};
+ThresholdSteps& threshold_steps = *new ThresholdSteps; // never destroyed: hosts play on as the program ends
 
 // ---- From phases to places and bytes, four at a time
 

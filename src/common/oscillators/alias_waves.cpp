@@ -69,10 +69,10 @@ private:
         return entry == std::end(menu) ? nullptr : entry;
     }
 };
-WaveMenu wave_menu;
 }
 
-ParameterDiscreteIndexRemapper& alias_wave_menu = wave_menu;
+ParameterDiscreteIndexRemapper& alias_wave_menu =
+    *new WaveMenu; // never destroyed: hosts play on as the program ends
 
 // ---- Fixed waves
 

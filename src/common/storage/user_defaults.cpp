@@ -16,9 +16,9 @@ using namespace user_defaults_file;
 
 namespace
 {
-std::mutex change_mutex;               // one change at a time reads, changes and writes the file
-std::mutex table_mutex;                // over the tables below; never held while a file or the user is asked
-std::map<std::string, Entries> tables; // by the folder of the file
+std::mutex change_mutex; // one change at a time reads, changes and writes the file
+std::mutex table_mutex;  // over the tables below; never held while a file or the user is asked
+auto& tables = *new std::map<std::string, Entries>; // by the folder of the file. Asked until the very end
 
 // Tells the user about a file from another version. Nothing for one that can't be read now.
 std::optional<Contents> read_file(const OvrinStorage& storage)

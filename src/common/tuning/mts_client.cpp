@@ -57,7 +57,7 @@ namespace
 {
 const MtsService& shared_service()
 {
-    static const MtsService service;
+    static const MtsService& service = *new MtsService; // never destroyed: the last notes may still ask it
     return service;
 }
 

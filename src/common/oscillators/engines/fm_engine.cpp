@@ -3,6 +3,8 @@
 #include "common/dsp/phase.h"
 #include "common/oscillators/engines/building_blocks.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -13,7 +15,7 @@ namespace
 {
 // From the modulator's ratio to a staircase over the way of the control: wide steps at ratios that sound
 // good, and even ramps between them. In semitones.
-std::vector<float> make_ratio_staircase()
+std::array<float, 130> make_ratio_staircase()
 {
     constexpr double cents_16 = 1.0092846, root_2 = std::numbers::sqrt2, root_3 = std::numbers::sqrt3,
                      pi = std::numbers::pi;
@@ -48,10 +50,12 @@ std::vector<float> make_ratio_staircase()
             if (steps[i] - steps[i - 1] > steps[widest] - steps[widest - 1]) widest = i;
         steps.insert(steps.begin() + std::ptrdiff_t(widest), 0.5f * (steps[widest - 1] + steps[widest]));
     }
-    steps.resize(130, steps.back()); // the end of the way, and what it is looked up with
-    return steps;
+    std::array<float, 130> staircase;
+    staircase.fill(steps.back()); // the end of the way, and what it is looked up with
+    std::ranges::copy(steps, staircase.begin());
+    return staircase;
 }
-const std::vector<float> ratio_staircase = make_ratio_staircase();
+const auto ratio_staircase = make_ratio_staircase();
 
 // Four samples become one: a symmetric low-pass over the last eight.
 const f4 rising_taps(0.02442415f, 0.09297315f, 0.16712938f, 0.21547332f);

@@ -92,11 +92,17 @@ constexpr auto single_frames = [] {
     return frames;
 }();
 
-const auto banks = [] {
-    std::array<SpokenWords, word_banks> all;
+using Banks = std::array<SpokenWords, word_banks>;
+
+Banks decode_banks()
+{
+    Banks all;
     std::ranges::transform(coded_words, all.begin(), decode_words);
     return all;
-}();
+}
+
+// Never destroyed: hosts let sound play on while the program ends.
+const Banks& banks = *new Banks(decode_banks());
 }
 
 constinit const std::span<const SpeechFrame> single_sounds = single_frames;

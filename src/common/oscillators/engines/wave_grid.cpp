@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <memory>
 
 namespace quenna
 {
@@ -135,13 +134,14 @@ template <class Amplitude> void add_up(Amplitude amplitude_of, float* wave)
     }
 }
 
-std::unique_ptr<const WaveGrid> make_grid()
+WaveGrid grid;
+
+const WaveGrid& fill_grid()
 {
-    auto grid = std::make_unique<WaveGrid>();
     float wave[length];
     for (int row = 0; row < side; ++row)
         for (int column = 0; column < side; ++column) {
-            float(*sums)[length + 4] = grid->sums + side * row + column;
+            float(*sums)[length + 4] = grid.sums + side * row + column;
             add_up([=](int n) { return tone(Family(row), n, column); }, wave);
             store(wave, sums[0]);
             add_up([=](int n) { return voice(vowels[column], n, row); }, wave);
@@ -151,8 +151,7 @@ std::unique_ptr<const WaveGrid> make_grid()
         }
     return grid;
 }
-const std::unique_ptr<const WaveGrid> grid = make_grid();
 }
 
-const WaveGrid& wave_grid = *grid;
+const WaveGrid& wave_grid = fill_grid();
 }
