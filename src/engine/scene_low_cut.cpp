@@ -24,10 +24,10 @@ void SceneLowCut::process(bool is_on, float note, double samplerate_inv, bool is
     silent_blocks = is_active ? 0 : std::min(silent_blocks + 1, longest_ring);
     if (silent_blocks == longest_ring) return restart();
 
-    const bool is_heard = section.process(left, right, is_on, [&](float* l, float* r) {
-        if (note != filter_note) filter.coeff_highpass(omega_of_note(note, samplerate_inv), 0.4);
+    const auto begin = [this] { reset_filter(); };
+    section.process(left, right, is_on, begin, [&](float* l, float* r) {
+        if (note != filter_note) filter.set_low_cut(omega_of_note(note, samplerate_inv));
         filter_note = note;
-        filter.process_block(l, r);
+        filter.process(l, r, BLOCK_SIZE);
     });
-    if (!is_heard) reset_filter();
 }

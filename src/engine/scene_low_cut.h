@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
+#include "common/dsp/moving_cut.h"
 #include "common/dsp/switched_section.h"
 
 #include <limits>
@@ -17,7 +17,7 @@ public:
 private:
     void reset_filter();
 
-    BiquadFilter filter;
+    MovingCut filter{0.4};
     float filter_note = std::numeric_limits<float>::quiet_NaN(); // that its coefficients are for
     SwitchedSection section;
     int silent_blocks = 0;

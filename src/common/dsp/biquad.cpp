@@ -35,15 +35,19 @@ void BiquadFilter::coeff_highpass(double omega, double q)
     set_coefficients(1. + alpha, -2. * c, 1. - alpha, (1. + c) * 0.5, -(1. + c), (1. + c) * 0.5);
 }
 
+double BiquadFilter::treble_kept(double omega, double q)
+{
+    const double w2 = omega * omega, w4 = w2 * w2, pi2 = pi * pi, pi4 = pi2 * pi2;
+    const double analog_gain = std::sqrt(w4 / ((1. / q - 2.) * w2 * pi2 + w4 + pi4));
+    return std::min(0.5 * analog_gain, 1.);
+}
+
 // The numerator keeps some of the treble that an analog filter has at half the rate and the plain form loses.
 // Every high cut has this sound, with 1 dB more at a cutoff in the upper octaves: don't correct it further.
 void BiquadFilter::coeff_lowpass_corrected(double omega, double q)
 {
     if (omega > pi) return pass_through();
-    const double w2 = omega * omega, w4 = w2 * w2, pi2 = pi * pi, pi4 = pi2 * pi2;
-    const double analog_gain = std::sqrt(w4 / ((1. / q - 2.) * w2 * pi2 + w4 + pi4));
-    const double f = std::min(0.5 * analog_gain, 1.);
-
+    const double f = treble_kept(omega, q);
     const double c = std::cos(omega), s = std::sin(omega), alpha = s / (2. * q);
     const double m = (1. + c) * f, o = 1. - c, r = m + o;
     const double t = std::sqrt(2. - f) * 2. * std::sqrt(f) * s;

@@ -15,6 +15,7 @@ public:
     void coeff_lowpass(double omega, double q);
     void coeff_highpass(double omega, double q);          // silent above half the rate, where the others pass
     void coeff_lowpass_corrected(double omega, double q); // falls like an analog one up to half the rate
+    static double treble_kept(double omega, double q);    // by it: a gain at half the rate
     void coeff_parametric_eq(double omega, double bandwidth_octaves, double gain, double edge_gain,
                              double base_gain);
     void coeff_peak_eq(double omega, double bandwidth_octaves, double gain_db);

@@ -5,24 +5,58 @@
 
 // Two poles that cut the bass or the treble of two signals. The cutoff may leap as far as it likes, also
 // within a feedback loop: unlike in a biquad, what the filter has stored never becomes louder by that.
+// omega is 2 pi f / rate of the samples that it filters.
+class TwoPoleCut
+{
+public:
+    // How much is heard of what lies above, around and below the cutoff.
+    struct Parts
+    {
+        double treble, band, low;
+
+        // Above half the rate nothing passes the low cut, and all the high cut, which is as bright as
+        // BiquadFilter's corrected one.
+        static Parts of_low_cut(double omega);
+        static Parts of_high_cut(double omega, double q);
+    };
+    struct Coefficients
+    {
+        double out, out_of_band, out_of_low, band, band_of_band, low, low_of_band;
+
+        Coefficients(double slope, double q, Parts); // slope: tan (omega / 2)
+    };
+    static double slope_of(double omega);
+
+    d2 filter(d2 in, const Coefficients& c)
+    {
+        const d2 above = in - low, heard = c.out * above + c.out_of_band * band + c.out_of_low * low;
+        low += c.low * above + c.low_of_band * band;
+        band = c.band * above + c.band_of_band * band;
+        return heard;
+    }
+
+private:
+    d2 band = 0., low = 0.;
+};
+
+// One that glides to where it is set.
 class MovingCut
 {
 public:
-    void reset(); // as constructed: the next cutoff holds at once
+    explicit MovingCut(double q = 0.707) : q(q) {}
+    void reset();   // as constructed: the next cutoff holds at once
+    void restart(); // silent again, and at its cutoff
 
-    // They glide. omega is 2 pi f / rate of the samples.
     void set_low_cut(double omega);
-    void set_high_cut(double omega); // sounds like BiquadFilter::coeff_lowpass_corrected
-
+    void set_high_cut(double omega);
     void process(float* first, float* second, int count); // in place; both may be the same
 
 private:
-    struct Coefficients;
-    void aim(double omega, double treble, double band, double bass);
-    bool glides() const;
-    f4 filter(d2 in, const Coefficients&);
+    void set(double omega, TwoPoleCut::Parts);
+    bool is_moving() const;
 
-    OnePoleLag<double> slope;                          // tan (omega / 2)
-    OnePoleLag<double> treble_mix, band_mix, bass_mix; // what is heard of the three parts of the sound
-    d2 band = 0., low = 0.;
+    double q;
+    OnePoleLag<double> slope, treble, band;
+    double low = 0.;
+    TwoPoleCut cut;
 };

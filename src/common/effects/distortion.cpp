@@ -43,6 +43,8 @@ void DistortionEffect::init()
     pre_cut = post_cut = {};
     drive_ramp.restart();
     output_ramp.restart();
+    dc_section.restart();
+    model_fade.reset();
     last_output = 0.;
     dc_blocker.reset();
     dc_blocker.coeff_highpass(omega_of_hertz(5., storage->dsamplerate_inv), 0.707);
@@ -63,11 +65,16 @@ void DistortionEffect::process(float* left, float* right)
     pre_band.process(left, right);
     drive_ramp.multiply_2_blocks(left, right, BLOCK_QUADS);
     alignas(16) OversampledBlock shaped_left, shaped_right;
+    if (const int next = int_value(model); next != last_model) model_fade.expect();
+    last_model = int_value(model);
     shape(left, right, shaped_left, shaped_right);
+    model_fade.process(shaped_left, shaped_right, oversampling * BLOCK_SIZE);
     first_decimator.downsample_block(shaped_left, shaped_right, 4 * BLOCK_SIZE);
     second_decimator.downsample_block(shaped_left, shaped_right, 2 * BLOCK_SIZE);
     output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
-    if (int_value(model) == digital) dc_blocker.process_block(left, right);
+    dc_section.process(
+        left, right, int_value(model) == digital, [this] { dc_blocker.flush(); },
+        [this](float* l, float* r) { dc_blocker.process_block(l, r); });
     post_band.process(left, right);
 }
 
@@ -91,25 +98,10 @@ void DistortionEffect::HighCut::set(bool is_on, float hertz, double rate_inv)
     if (next == last_octave && is_on == was_on) return;
     last_octave = next;
     was_on = is_on;
-    BiquadFilter::Coefficients c = {.b0 = 1.};
-    if (is_on || next != wanted) {
-        BiquadFilter design;
-        design.coeff_lowpass_corrected(omega_of_hertz(fast_exp2(next), rate_inv), 0.707);
-        c = design.coefficients();
-    }
-    a1 = c.a1;
-    a2 = c.a2;
-    b0 = c.b0;
-    b1 = c.b1;
-    b2 = c.b2;
-}
-
-inline d2 DistortionEffect::HighCut::process(d2 x)
-{
-    const d2 y = b0 * x + first;
-    first = (b1 * x + second) - a1 * y;
-    second = b2 * x - a2 * y;
-    return y;
+    constexpr double q = 0.707;
+    const double omega =
+        is_on || next != wanted ? omega_of_hertz(fast_exp2(next), rate_inv) : 4.; // passes all
+    coefficients = {TwoPoleCut::slope_of(omega), q, TwoPoleCut::Parts::of_high_cut(omega, q)};
 }
 
 // ---- Waveshapers

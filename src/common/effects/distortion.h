@@ -2,9 +2,12 @@
 
 #include "common/dsp/biquad.h"
 #include "common/dsp/lanes.h"
+#include "common/dsp/moving_cut.h"
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
+#include "common/dsp/step_fade.h"
+#include "common/dsp/switched_section.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/peak_band.h"
 
@@ -53,14 +56,14 @@ private:
     {
     public:
         void set(bool is_on, float hertz, double rate_inv);
-        d2 process(d2 x);
+        d2 process(d2 x) { return cut.filter(x, coefficients); }
 
     private:
         bool was_on = false;
         OnePoleLag<float> octave{lag_per_block};
         float last_octave = 0.f; // of the coefficients
-        d2 a1 = 0., a2 = 0., b0 = 1., b1 = 0., b2 = 0.;
-        d2 first = 0., second = 0.; // state
+        TwoPoleCut::Coefficients coefficients{1., 0.707, {1., 1. / 0.707, 1.}};
+        TwoPoleCut cut;
     };
 
     float extended_value(int parameter) const;
@@ -74,7 +77,10 @@ private:
     PeakBand pre_band, post_band;
     HighCut pre_cut, post_cut;
     BlockLinearInterpolator drive_ramp, output_ramp;
+    StepFade model_fade;
+    int last_model = -1;
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
+    SwitchedSection dc_section;
     BiquadFilter dc_blocker; // for "Digital": the steps around zero needn't be of equal length
 };

@@ -61,7 +61,7 @@ struct EffectDescription
 class Effect
 {
 public:
-    static constexpr int never = -1; // ringout_blocks: always processes
+    static constexpr int never = -1; // ringout_blocks: rests only after a long silence at both ends
 
     SharedWord<float> meter_values[24]; // left and right of each meter
 
@@ -84,7 +84,8 @@ public:
 
     virtual void process(float* left, float* right) = 0;
     virtual void process_controls_only() {} // keeps modulators moving while no audio is processed
-    virtual int ringout_blocks() const { return never; } // how long it is heard after its input
+    virtual int ringout_blocks() const { return never; }    // how long it is heard after its input
+    virtual bool sounds_by_itself() const { return false; } // it may at any time, so it doesn't rest
 
 protected:
     // The value of this block.

@@ -44,14 +44,28 @@ constinit const EffectDescription TapeEffect::description = {
 
 void TapeEffect::init()
 {
-    const double samplerate = storage->dsamplerate;
-    tone_control.prepare(samplerate);
-    hysteresis.prepare(samplerate);
-    loss.prepare(samplerate);
-    chew.prepare(samplerate);
-    degrade.prepare(samplerate);
+    begin_magnetising();
+    begin_playback();
+    begin_wear();
     for (SwitchedSection* section : {&magnetise, &play_back, &wear}) section->restart();
     mix_gain.restart();
+}
+
+void TapeEffect::begin_magnetising()
+{
+    tone_control.prepare(storage->dsamplerate);
+    hysteresis.prepare(storage->dsamplerate);
+}
+
+void TapeEffect::begin_playback()
+{
+    loss.prepare(storage->dsamplerate);
+}
+
+void TapeEffect::begin_wear()
+{
+    chew.prepare(storage->dsamplerate);
+    degrade.prepare(storage->dsamplerate);
 }
 
 float TapeEffect::percent(int parameter) const
@@ -65,23 +79,29 @@ void TapeEffect::process(float* left, float* right)
     copy_block(left, wet_left, BLOCK_QUADS);
     copy_block(right, wet_right, BLOCK_QUADS);
 
-    magnetise.process(wet_left, wet_right, is_on(drive), [this](float* l, float* r) {
-        tone_control.process(l, r, limit_range(value(tone), -1.f, 1.f));
-        hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
-        hysteresis.process(l, r);
-    });
-    play_back.process(wet_left, wet_right, is_on(speed), [this](float* l, float* r) {
-        loss.set_params({.speed = limit_range(value(speed), 1.f, 30.f),
-                         .spacing = limit_range(value(spacing), 0.1f, 20.f),
-                         .gap = limit_range(value(gap), 1.f, 50.f),
-                         .thickness = limit_range(value(thickness), 0.1f, 50.f)});
-        loss.process(l, r);
-    });
-    wear.process(wet_left, wet_right, is_on(depth), [this](float* l, float* r) {
-        const float age = percent(amount), spread = percent(variance);
-        chew.process(l, r, 0.9f - 0.8f * age, 0.15f * percent(depth), spread);
-        degrade.process(l, r, percent(depth), age, spread);
-    });
+    magnetise.process(
+        wet_left, wet_right, is_on(drive), [this] { begin_magnetising(); },
+        [this](float* l, float* r) {
+            tone_control.process(l, r, limit_range(value(tone), -1.f, 1.f));
+            hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
+            hysteresis.process(l, r);
+        });
+    play_back.process(
+        wet_left, wet_right, is_on(speed), [this] { begin_playback(); },
+        [this](float* l, float* r) {
+            loss.set_params({.speed = limit_range(value(speed), 1.f, 30.f),
+                             .spacing = limit_range(value(spacing), 0.1f, 20.f),
+                             .gap = limit_range(value(gap), 1.f, 50.f),
+                             .thickness = limit_range(value(thickness), 0.1f, 50.f)});
+            loss.process(l, r);
+        });
+    wear.process(
+        wet_left, wet_right, is_on(depth), [this] { begin_wear(); },
+        [this](float* l, float* r) {
+            const float age = percent(amount), spread = percent(variance);
+            chew.process(l, r, 0.9f - 0.8f * age, 0.15f * percent(depth), spread);
+            degrade.process(l, r, percent(depth), age, spread);
+        });
 
     mix_gain.set_target_smoothed(percent(mix));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);

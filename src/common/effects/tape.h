@@ -19,6 +19,10 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
+    bool sounds_by_itself() const override
+    {
+        return is_on(depth) && value(depth) * value(amount) > 0.f;
+    } // hiss
 
 private:
     enum Parameters
@@ -37,6 +41,9 @@ private:
         mix
     };
 
+    void begin_magnetising();
+    void begin_playback();
+    void begin_wear();
     float percent(int parameter) const;
 
     TapeToneControl tone_control;

@@ -31,13 +31,15 @@ void CutFilters::start(const OvrinStorage& of, const ParameterValue* now, const 
 void CutFilters::apply(Cut& cut, float* left, float* right)
 {
     const Parameter& setting = *cut.setting;
+    const auto begin = [&] {
+        cut.filter.reset();
+        cut.omega = -1.;
+    };
     const auto filter = [&](float* l, float* r) {
         set(cut, limit_range(values[setting.scene_index].f, setting.min_value.f, setting.max_value.f));
         cut.filter.process(l, r ? r : l, BLOCK_SIZE_OVERSAMPLED);
     };
-    if (cut.section.process<BLOCK_QUADS_OVERSAMPLED>(left, right, !setting.deactivated, filter)) return;
-    cut.filter.reset();
-    cut.omega = -1.;
+    cut.section.process<BLOCK_QUADS_OVERSAMPLED>(left, right, !setting.deactivated, begin, filter);
 }
 
 void CutFilters::process(float* left, float* right)

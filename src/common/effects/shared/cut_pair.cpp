@@ -9,16 +9,17 @@ void CutPair::restart()
 
 void CutPair::set(float low_cut, float high_cut, double samplerate_inv)
 {
-    if (low_cut != lows.note) lows.filter.coeff_highpass(omega_of_note(low_cut, samplerate_inv), q);
-    if (high_cut != highs.note)
-        highs.filter.coeff_lowpass_corrected(omega_of_note(high_cut, samplerate_inv), q);
+    if (low_cut != lows.note) lows.filter.set_low_cut(omega_of_note(low_cut, samplerate_inv));
+    if (high_cut != highs.note) highs.filter.set_high_cut(omega_of_note(high_cut, samplerate_inv));
     lows.note = low_cut;
     highs.note = high_cut;
 }
 
 void CutPair::Cut::process(float* left, float* right, bool is_on)
 {
-    section.process(left, right, is_on, [this](float* l, float* r) { filter.process_block(l, r); });
+    const auto begin = [this] { filter.restart(); };
+    section.process(left, right, is_on, begin,
+                    [this](float* l, float* r) { filter.process(l, r, BLOCK_SIZE); });
 }
 
 void CutPair::process(float* left, float* right, bool cut_lows, bool cut_highs)
