@@ -84,8 +84,10 @@ tresult PLUGIN_API OvrinVst3Processor::setupProcessing(ProcessSetup& setup)
 tresult PLUGIN_API OvrinVst3Processor::setProcessing(TBool state)
 {
     if (!synthesizer) return kNotInitialized;
-    if (state)
+    if (state) {
         blockPosition = 0;
+        std::fill_n(synthesizer->input[0], 2 * BLOCK_SIZE, 0.f);
+    }
     else
         echoes.endAutomation();
     synthesizer->set_processing(state != 0);
@@ -156,9 +158,14 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 // hosts may pass the same memory for both.
 void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count)
 {
-    if (float* const* sideChain = stereoBuffers(data.inputs, data.numInputs))
-        for (int channel = 0; channel < 2; ++channel)
-            std::copy_n(sideChain[channel] + start, count, synthesizer->input[channel] + blockPosition);
+    float* const* const sideChain = stereoBuffers(data.inputs, data.numInputs);
+    for (int channel = 0; channel < 2; ++channel) {
+        float* const input = synthesizer->input[channel] + blockPosition;
+        if (sideChain)
+            std::copy_n(sideChain[channel] + start, count, input);
+        else
+            std::fill_n(input, count, 0.f); // or the last block would be heard once more when it comes back
+    }
 
     const bool scenesAreHeard = data.numOutputs == 3 && synthesizer->extra_outputs_active();
     for (int32 bus = 0; bus < data.numOutputs; ++bus) {

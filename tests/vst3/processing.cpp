@@ -238,6 +238,20 @@ TEST_F(FrontEnd, TheSideChainIsHeardOneBlockLater)
     call.data.inputs = &without_buffers;
     processor.process(call.data);
     EXPECT_FALSE(engine->input_connected);
+
+    // Nothing old is heard when it comes back, nor after a new start.
+    call.data.inputs = call.buses.data();
+    const auto heard_next = [&] {
+        engine->heard.clear();
+        std::fill(call.memory[0].begin(), call.memory[0].end(), 7.f);
+        processor.process(call.data);
+        return std::vector<float>(engine->heard.begin(), engine->heard.begin() + 32);
+    };
+    std::vector<float> expected(32, 7.f);
+    std::fill_n(expected.begin(), 200 % 32, 0.f);
+    EXPECT_EQ(heard_next(), expected);
+    processor.setProcessing(true);
+    EXPECT_EQ(heard_next(), std::vector<float>(32, 0.f));
 }
 
 TEST_F(FrontEnd, ScenesPlayOnlyWhereTheHostTakesAllOutputs)
