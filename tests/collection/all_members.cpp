@@ -95,6 +95,19 @@ TEST_P(AllMembers, StaySoundAtEveryRate)
     }
 }
 
+// Noise at -20 dB, with the controls as they come.
+TEST_P(AllMembers, DontRoar)
+{
+    MinimalStandard random(3);
+    MemberPlayer player(sheet);
+    const auto output = player.play(3 * 44100, [&](int) {
+        return Frame{0.173f * random.next_pm1(), 0.173f * random.next_pm1()};
+    });
+    double power = 0.;
+    for (std::size_t i = output.size() / 2; i < output.size(); ++i) power += output[i].left * output[i].left;
+    EXPECT_LT(std::sqrt(2. * power / double(output.size())), 0.5);
+}
+
 // After a reset there is nothing left of what was played, and a changed rate counts as if it had always been
 // so.
 TEST_P(AllMembers, StartAfreshOnReset)

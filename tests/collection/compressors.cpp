@@ -78,3 +78,14 @@ TEST(Quistor, HoldsBothChannelsDownTogether)
     MemberPlayer makeup(collection::quistor, {0.5f, 0, 0.1f, 0.75f, 1});
     EXPECT_NEAR(level_of_sine(makeup, 0.1f, 0.1f), 0.316228, 1e-4);
 }
+
+// The envelope that it compares with is at nothing then.
+TEST(Jasterel, HoldsTheFirstHitAfterAPause)
+{
+    MemberPlayer player(collection::jasterel, {0.5f, 1, 0.5f});
+    const auto output = player.play(90000, [](int frame) {
+        const float x = frame < 1000 || frame > 89000 ? 0.1f * std::sin(float(frame) * 0.3f) : 0.f;
+        return Frame{x, x};
+    });
+    for (const Frame frame : output) ASSERT_LE(std::abs(frame.left), 0.4001f);
+}

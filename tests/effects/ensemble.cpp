@@ -112,3 +112,18 @@ TEST(Ensemble, CircuitChargesItsCapacitor)
     EXPECT_NEAR(settled.first(), 4. * std::pow(0.05 - 0.001 * settled.first(), 0.33), 0.001);
     EXPECT_NEAR(sum(settled), 0., 1e-5);
 }
+
+// Short lines with a fast clock give back more than they take.
+TEST(Ensemble, FallsSilentAfterTheNotes)
+{
+    for (const float stages : {0.f, 1.f, 2.f, 3.f, 6.f}) {
+        EffectPlayer player(
+            fxt_ensemble,
+            {{filter, 70.f}, {depth_1, 0.f}, {depth_2, 0.f}, {type, stages}, {clock_rate, 100.f}, {8, 1.f}});
+        player.play(1500, [](int, std::size_t i) { return sine(440., 48000., i); });
+        const double while_playing = decibels(rms(player.left));
+        player.play_silence(3000);
+        player.play_silence(300);
+        EXPECT_LT(decibels(rms(player.left) + 1e-9), while_playing - 60.) << "type " << stages;
+    }
+}

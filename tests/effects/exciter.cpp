@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/base/random.h"
 
 #include <gtest/gtest.h>
 
@@ -31,4 +32,13 @@ TEST(Exciter, AddsHarmonicsInTimeWithTheLevel)
             (*side)[i] -= float(sine(0, player.played - side->size() + i));
     EXPECT_NEAR(partial(player.left, frequency, 48000.).amplitude, first * level, 0.01);
     EXPECT_NEAR(partial(player.right, frequency, 48000.).amplitude, first * level, 0.01);
+}
+
+TEST(Exciter, HoldsLoudTreble)
+{
+    EffectPlayer player(fxt_exciter, {{0, 1.f}, {1, 1.f}, {4, 1.f}});
+    MinimalStandard random(1);
+    player.play(3000, [&](int, std::size_t) { return 0.5 * random.next_pm1(); });
+    EXPECT_LE(peak(player.left), 4.f); // 12 dB
+    EXPECT_GT(peak(player.left), 1.f);
 }

@@ -149,6 +149,19 @@ TEST(Flanger, FallsSilentAfterTheNotes)
         }
 }
 
+// Time, depth, feedback
+TEST(Chorus, FallsSilentAfterTheNotes)
+{
+    for (const float time : {-11.f, -6.f, -3.f}) {
+        EffectPlayer player(fxt_chorus, {{0, time}, {2, 0.f}, {3, 1.f}});
+        player.play(1500, sine(440.));
+        const double while_playing = decibels(rms(player.left));
+        player.play_silence(3000);
+        player.play_silence(300);
+        EXPECT_LT(decibels(rms(player.left) + 1e-9), while_playing - 60.) << time;
+    }
+}
+
 TEST(Freqshift, MovesFrequenciesByHertz)
 {
     const struct

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 // The effect that holds one of a whole collection: its first parameter chooses, the others are the controls.
 
 namespace
@@ -91,6 +93,28 @@ TEST(Strandel, FollowsAHostThatAutomatesTheMember)
     EXPECT_EQ(player.slot.p[0].get_display_text(), "Umbrith");
     EXPECT_EQ(player.slot.p[4].get_display_text(), "25.00 %");
     EXPECT_EQ(player.slot.p[5].get_display_text(), "100.00 %");
+}
+
+// A second from the first member to the last: some of those on the way are heard, and the last one stays.
+TEST(Strandel, PassesMembersWhileAHostRampsOverThem)
+{
+    StrandelPlayer player(vorrel);
+    const int last = int(strandel_registry().size()) - 1;
+    std::set<int> heard;
+    for (int block = 0; block < 1600; ++block) {
+        if (block < 1500) {
+            player.place.take_position(0, float(block) / 1499.f);
+            if (!player.place.take_position(1, 0.25f)) player.slot.p[1].value.f = 0.25f;
+        }
+        player.place.work();
+        player.place.update();
+        alignas(16) float left[BLOCK_SIZE] = {0.1f}, right[BLOCK_SIZE] = {0.1f};
+        player.place.process(left, right, true);
+        heard.insert(player.slot.p[0].value.i);
+    }
+    EXPECT_GT(heard.size(), 10u);
+    EXPECT_EQ(int(player.slot.p[0].value.i), last);
+    EXPECT_EQ(float(player.slot.p[1].value.f), 0.25f);
 }
 
 TEST(Strandel, PassesItsControlsOnWithoutClicks)

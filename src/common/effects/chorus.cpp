@@ -38,14 +38,20 @@ void ChorusEffect::reset()
     line.restart(storage->samplerate);
     cuts.restart();
     feedback_gain.restart();
+    howl_limit.restart();
     output.restart();
     is_first_block = true;
 }
 
-void ChorusEffect::update_controls()
+void ChorusEffect::turn()
 {
     phase += cycles_per_block(rate);
     phase -= std::floor(phase);
+}
+
+void ChorusEffect::update_controls()
+{
+    turn();
     const float swing = value(depth), base = seconds(time) * storage->samplerate;
     alignas(16) float target[4];
     for (int voice = 0; voice < 4; ++voice) {
@@ -97,9 +103,13 @@ void ChorusEffect::process(float* left, float* right)
     read_voices(wet_left, wet_right);
     cuts.process(wet_left, wet_right, is_on(low_cut), is_on(high_cut));
 
+    // Above this gain, voices that stand close together give back more than they take.
+    constexpr float howling = 0.417f;
+    const float loudest =
+        feedback_gain.target > howling ? howl_limit.next(left, right, storage->samplerate_inv) : 1.f;
     add_block(wet_left, wet_right, input, BLOCK_QUADS);
     feedback_gain.multiply_block(input, BLOCK_QUADS);
-    hardclip_block(input, BLOCK_QUADS);
+    for (float& x : input) x = limit_range(x, -loudest, loudest);
     accumulate_block(left, input, BLOCK_QUADS);
     accumulate_block(right, input, BLOCK_QUADS);
     line.write_block(input);

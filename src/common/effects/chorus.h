@@ -3,6 +3,7 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/cut_pair.h"
 #include "common/effects/shared/delay_line.h"
+#include "common/effects/shared/howl_limit.h"
 #include "common/effects/shared/output_stage.h"
 
 // Four voices, spread over the stereo image, that read one delay line at times which swing against each
@@ -17,6 +18,7 @@ public:
     void init() override;
     void reset() override;
     void process(float* left, float* right) override;
+    void process_controls_only() override { turn(); }
 
 private:
     enum Parameters
@@ -31,6 +33,7 @@ private:
         width
     };
 
+    void turn();
     void update_controls();
     void read_voices(float* left, float* right);
 
@@ -38,6 +41,7 @@ private:
     f4 delay = 0.f, delay_target = 0.f; // of the four voices, in samples
     double phase = 0.;                  // of the first voice
     BlockLinearInterpolator feedback_gain;
+    HowlLimit howl_limit;
     CutPair cuts;
     OutputStage output;
     bool is_first_block = true;

@@ -149,7 +149,11 @@ bool EffectSlot::take_position(int control, float position)
         if (member != present_member()) ask({.type = type, .member = member});
         return true;
     }
-    if (wanted.positions[0] == position) return true; // again, from a host that repeats what it plays
+    // A host may ramp over the members: if each of them began the wait anew, none would ever come.
+    if (wanted.setting || wanted.member >= 0 || wanted.positions[0] >= 0.f) {
+        wanted.next_member = position;
+        return true;
+    }
     Request request{.type = type, .positions = wanted.positions};
     request.positions[0] = position; // whose meaning comes with the type
     ask(request);
@@ -226,6 +230,14 @@ EffectSlot::Change EffectSlot::update()
 
 EffectSlot::Change EffectSlot::finish()
 {
+    {
+        const std::lock_guard lock(requests);
+        if (stage != Stage::settled && wanted.next_member >= 0.f) { // at once
+            Request last{.type = wanted.type, .positions = wanted.positions};
+            last.positions[0] = wanted.next_member;
+            ask(last);
+        }
+    }
     work();
     Change change;
     {
@@ -255,7 +267,16 @@ EffectSlot::Change EffectSlot::carry_out()
     }
     begin_silent();
     stage = Stage::settled;
+    ask_for_next_member();
     return change;
+}
+
+void EffectSlot::ask_for_next_member()
+{
+    if (wanted.next_member < 0.f) return;
+    const int member = slot.p[0].value_at(wanted.next_member).i;
+    if (member != present_member())
+        ask({.type = slot.type.value.i, .member = member, .positions = wanted.positions});
 }
 
 void EffectSlot::write_parameters()
@@ -279,6 +300,7 @@ void EffectSlot::copy_values()
 void EffectSlot::begin_silent()
 {
     silent_blocks = long_silent;
+    quiet_blocks = 0;
     awaits_new = has_played = false;
 }
 
@@ -355,6 +377,13 @@ bool EffectSlot::pass(float* left, float* right, bool input_active) const
     return false;
 }
 
+bool EffectSlot::has_rung_out(int ringout) const
+{
+    constexpr float longest_pause = 10.f; // seconds, within what an effect plays of the past
+    return ringout == Effect::never ? float(quiet_blocks * BLOCK_SIZE) > longest_pause * storage.samplerate
+                                    : silent_blocks >= ringout && silent_blocks != 0;
+}
+
 // Skips the audio once the input has been silent for as long as the effect rings, and keeps invalid numbers
 // out of the effect and of what follows it.
 bool EffectSlot::run(float* left, float* right, bool input_active)
@@ -365,8 +394,9 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
         silent_blocks = 0; // what rings without end starts to fade when that changes
     else if (silent_blocks < long_silent)
         ++silent_blocks;
+    if (input_active || effect->sounds_by_itself()) quiet_blocks = 0;
 
-    if (ringout != Effect::never && silent_blocks >= ringout && silent_blocks != 0) {
+    if (has_rung_out(ringout)) {
         effect->process_controls_only();
         return false;
     }
@@ -377,5 +407,10 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
     if (left_failed || right_failed) reset();
     const bool ends = ringout != Effect::never && silent_blocks > 0 && silent_blocks + 1 >= ringout;
     if (ends) fade_out(left, right); // with full feedback, some would go on for longer
+    if (!input_active) {
+        const float level =
+            std::max(get_absmax_block(left, BLOCK_QUADS), get_absmax_block(right, BLOCK_QUADS));
+        quiet_blocks = level < 1e-6f ? quiet_blocks + 1 : 0;
+    }
     return true;
 }

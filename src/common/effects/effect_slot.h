@@ -121,6 +121,7 @@ private:
         bool is_reset = false;                     // the parameters stay as they are
         std::array<float, n_fx_params> positions = {-1.f, -1.f, -1.f, -1.f, -1.f, -1.f,
                                                     -1.f, -1.f, -1.f, -1.f, -1.f, -1.f}; // since; -1: none
+        float next_member = -1.f; // the latest position that chooses a member: its turn comes after this
     };
 
     int ask(const Request&);
@@ -129,10 +130,12 @@ private:
     int present_member() const;
     std::unique_ptr<Effect> build(int type, int member) const;
     Change carry_out();
+    void ask_for_next_member();
     void write_parameters();
     void copy_values();
     void begin_silent();
     bool run(float* left, float* right, bool input_active);
+    bool has_rung_out(int ringout) const;
     bool pass(float* left, float* right, bool input_active) const;
 
     OvrinStorage& storage;
@@ -142,6 +145,7 @@ private:
     BlockLinearInterpolator presence; // of the effect in the sound
     bool has_played = false;          // since its last reset
     int silent_blocks = 0;            // at the input, up to now
+    int quiet_blocks = 0;             // also at the output, where it isn't known how long the effect rings
     bool awaits_new = false;          // the effect is to be heard no more
     std::atomic<bool> wants_reset{false};
 

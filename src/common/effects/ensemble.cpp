@@ -53,6 +53,7 @@ void BBDEnsembleEffect::reset()
     type_change.restart();
     cutoff_octave.restart();
     feedback_gain = 0.f;
+    howl_limit.restart();
 }
 
 float BBDEnsembleEffect::clock() const
@@ -78,8 +79,13 @@ void BBDEnsembleEffect::update_filters()
     brigades.set_cutoff(cutoff_hertz);
 }
 
+int BBDEnsembleEffect::stages() const
+{
+    return is_digital() ? 512 : 64 << present_type;
+}
+
 // With both depths at 100 % the lines swing between a twentieth and nearly twice their length at rest.
-void BBDEnsembleEffect::update_delays(int stages)
+void BBDEnsembleEffect::update_delays()
 {
     const auto advance = [this](float& phase, int frequency) {
         const float hertz = fast_exp2(limit_range(value(frequency), -7.64386f, 5.322f)); // up to 40
@@ -89,7 +95,7 @@ void BBDEnsembleEffect::update_delays(int stages)
     };
     const f4 slow = value(depth_1) * advance(phase_1, frequency_1);
     const f4 fast = value(depth_2) * advance(phase_2, frequency_2);
-    const float rest = float(stages) / (2000.f * clock()) * storage->samplerate;
+    const float rest = float(stages()) / (2000.f * clock()) * storage->samplerate;
     delay = next_delay;
     next_delay = max(1.f + 0.7125f * slow + 0.2375f * fast, 0.05f) * rest;
 }
@@ -99,12 +105,16 @@ void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, 
 {
     const f4 step = (next_delay - delay) * (1.f / BLOCK_SIZE);
     f4 now = delay, back = returned;
+    const f4 loudest = loudest_feedback;
     const float gain_step = (new_feedback_gain - feedback_gain) / float(BLOCK_SIZE);
+    alignas(
+        16) float level[BLOCK_SIZE]; // goes through zero when the lines change, in front of them as behind
+    type_change.level.store_block(level, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 input = fast_tanh(back + 0.75f * f4(left[i], left[i], right[i], right[i]));
         now += step;
         feedback_gain += gain_step;
-        const f4 voice = voices[i] = lines.process(input, now);
+        const f4 voice = voices[i] = level[i] * lines.process(level[i] * input, now);
 
         // Both sides get the voice in the middle back.
         alignas(16) float lanes[4], inputs[4];
@@ -115,7 +125,7 @@ void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, 
         float back_left = feedback_gain * (lanes[0] + lanes[1]),
               back_right = feedback_gain * (lanes[2] + lanes[1]);
         for (BiquadFilter& section : feedback_filter) section.process_sample(back_left, back_right);
-        back = f4(back_left, back_left, back_right, back_right);
+        back = clamp(f4(back_left, back_left, back_right, back_right), -loudest, loudest);
     }
     returned = back;
 }
@@ -123,7 +133,7 @@ void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, 
 void BBDEnsembleEffect::saturate()
 {
     const float share = limit_range(value(saturation), 0.f, 1.f);
-    if (share == 0.f && circuit_share == 0.f) return;
+    if (share == 0.f && circuit_share == 0.f) return circuit.reset();
     const float step = (share - circuit_share) / BLOCK_SIZE;
     for (f4& voice : voices) {
         circuit_share += step;
@@ -137,17 +147,21 @@ void BBDEnsembleEffect::process(float* left, float* right)
     const int new_type = limit_range(int_value(type), 0, 6);
     const bool changes = type_change.is_time(new_type != present_type);
     if (changes) present_type = new_type;
-    const bool is_digital = present_type == 0;
-    const int stages = is_digital ? 512 : 64 << present_type;
-    update_delays(stages);
+    update_delays();
     if (changes) {
         delay = next_delay;
-        if (!is_digital) brigades.set_stages(stages);
+        if (is_digital())
+            digital.clear();
+        else
+            brigades.set_stages(stages());
     }
     update_filters();
 
     const float returning = limit_range(value(feedback), 0.f, 1.f);
-    if (is_digital) {
+    const bool may_howl = !is_digital() && 2.f * feedback_gain * brigades.gain() > 0.98f;
+    const float loudest = howl_limit.next(left, right, storage->samplerate_inv);
+    loudest_feedback = may_howl ? 2.f * loudest : 2.f; // never reached while notes play
+    if (is_digital()) {
         input_filter.process_block(left, right);
         run(digital, 0.49f * std::sqrt(returning), left, right);
     }
@@ -155,7 +169,7 @@ void BBDEnsembleEffect::process(float* left, float* right)
         run(brigades, 0.49f * std::sqrt(0.2f * returning), left, right);
     saturate();
 
-    const f4 level = is_digital ? 1.f : 0.398107171f; // -8 dB
+    const f4 level = is_digital() ? 1.f : 0.398107171f; // -8 dB
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
         f4 a = voices[i], b = voices[i + 1], c = voices[i + 2], d = voices[i + 3];
@@ -163,7 +177,6 @@ void BBDEnsembleEffect::process(float* left, float* right)
         (level * (a + b)).store(wet_left + i);
         (level * (c + d)).store(wet_right + i);
     }
-    type_change.level.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
     output.set(limit_range(value(width), -1.f, 1.f), limit_range(value(mix), -1.f, 1.f));
     output.process(wet_left, wet_right, left, right);
 }

@@ -7,6 +7,7 @@
 #include "common/effects/ensemble/circuit.h"
 #include "common/effects/ensemble/digital_lines.h"
 #include "common/effects/shared/fades.h"
+#include "common/effects/shared/howl_limit.h"
 #include "common/effects/shared/output_stage.h"
 
 // A string machine's ensemble: four delay lines, two for each side, that swing in three voices a third of a
@@ -21,6 +22,7 @@ public:
     void init() override;
     void reset() override;
     void process(float* left, float* right) override;
+    void process_controls_only() override { update_delays(); }
 
 private:
     enum Parameters
@@ -41,7 +43,9 @@ private:
     float clock() const; // kHz
     float filter_cutoff_hz() const;
     void update_filters();
-    void update_delays(int stages);
+    bool is_digital() const { return present_type == 0; }
+    int stages() const;
+    void update_delays();
     template <class Lines> void run(Lines&, float new_feedback_gain, float* left, float* right);
     void saturate();
 
@@ -63,4 +67,6 @@ private:
     SilentChange type_change;
     OnePoleLag<float> cutoff_octave{lag_per_block};
     float feedback_gain = 0.f;
+    HowlLimit howl_limit; // bright lines give back more than they take
+    float loudest_feedback = 2.f;
 };

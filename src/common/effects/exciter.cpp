@@ -78,6 +78,16 @@ void ExciterEffect::excite()
         for (int side = 0; side < 2; ++side) channels[side][i] *= detector.process(current[side][i]);
 }
 
+// Loud treble with all of it turned up would come out a hundred times as loud.
+static void add_held(const float* added, float* block)
+{
+    const f4 loudest = 4.f; // 12 dB; the input may exceed it, what is added may not
+    for (int i = 0; i < BLOCK_SIZE; i += 4) {
+        const f4 x = f4::load_unaligned(block + i);
+        clamp(x + f4::load(added + i), min(x, -loudest), max(x, loudest)).store_unaligned(block + i);
+    }
+}
+
 void ExciterEffect::process(float* left, float* right)
 {
     update_parameters();
@@ -88,6 +98,8 @@ void ExciterEffect::process(float* left, float* right)
         tone_filter.process_block(oversampler.left + i, oversampler.right + i);
     excite();
     oversampler.down(wet_left, wet_right);
-    mix_gain.mac_2_blocks_to(wet_left, wet_right, left, right, BLOCK_QUADS);
+    mix_gain.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
+    add_held(wet_left, left);
+    add_held(wet_right, right);
 }
 }

@@ -48,7 +48,8 @@ void FlangerEffect::reset()
     note.restart();
     for (auto* ramp : {&feedback_gain, &damping, &wet_gain, &dry_gain, &loudness, &width_gain})
         ramp->restart();
-    feedback_ceiling = 1.f;
+    howl_limit.restart();
+    choice_change.restart();
     lows = f4::zero();
     is_first_block = true;
 }
@@ -57,7 +58,6 @@ void FlangerEffect::reset()
 // of a channel move as one.
 void FlangerEffect::move_waves(Channel& channel, int side, double cycles)
 {
-    const int shape = int_value(waveform);
     for (int k = 0; k < 4; ++k) {
         const double own = phase + 0.25 * k + 0.125 * side;
         float& wave = channel.wave[k];
@@ -92,10 +92,9 @@ float FlangerEffect::feedback_scale(float average_delay, float cycles) const
                         limit_range(value(depth), 0.f, 2.f);
     float scale = 0.4f * std::sqrt((limit_range(sweep, 2.f, 60.f) + 30.f) / 100.f);
     if (is_arpeggio())
-        scale += int_value(mode) == dry_and_arpeggio ? 0.3f : 0.5f;
+        scale += present_mode == dry_and_arpeggio ? 0.3f : 0.5f;
     else
         scale += 0.15f * (4.f - limit_range(value(count), 1.f, 4.f));
-    const int shape = int_value(waveform);
     return shape == EffectLfo::sawtooth || shape == EffectLfo::sample_and_hold ? 0.7f * scale : scale;
 }
 
@@ -137,22 +136,12 @@ void FlangerEffect::update_controls()
     ringout = asked > 0.f ? int(32.f * storage->samplerate / float(BLOCK_SIZE)) : 1024;
     damping.set_target(limit_range(0.4f * value(low_damping), 0.01f, 0.99f));
     wet_gain.set_target(value(mix));
-    dry_gain.set_target(int_value(mode) == dry_and_combs || int_value(mode) == dry_and_arpeggio ? 1.f : 0.f);
+    dry_gain.set_target(present_mode == dry_and_combs || present_mode == dry_and_arpeggio ? 1.f : 0.f);
 
     static constexpr float parts[4] = {7.f, 8.f, 6.f, 7.f}; // what is summed, less the combs in a sum of them
     const float combs = is_arpeggio() ? 0.f : limit_range(value(count), 1.f, 4.f);
-    loudness.set_target(1.f - 0.07f * value(mix) - 1.f / std::sqrt(parts[int_value(mode) & 3] - combs));
+    loudness.set_target(1.f - 0.07f * value(mix) - 1.f / std::sqrt(parts[present_mode & 3] - combs));
     width_gain.set_target_smoothed(db_to_linear(value(width)) / 3.f);
-}
-
-// Combs that stand still or meet may give back more than they take. After the notes, what comes back has to
-// fall by 40 dB a second: a howl does no more than that, all else falls faster by itself.
-void FlangerEffect::limit_howling(const float* left, const float* right)
-{
-    static constexpr float above_input = 64.f, lowest = 1e-6f;
-    const float input = std::max(get_absmax_block(left, BLOCK_QUADS), get_absmax_block(right, BLOCK_QUADS));
-    const float fall = 1.f - 4.6f * float(BLOCK_SIZE) * storage->samplerate_inv;
-    feedback_ceiling = std::clamp(above_input * input, std::max(feedback_ceiling * fall, lowest), 1.f);
 }
 
 f4 FlangerEffect::Channel::read(int position)
@@ -202,8 +191,12 @@ void FlangerEffect::run_combs(const float* left, const float* right, float (&wet
 
 void FlangerEffect::process(float* left, float* right)
 {
+    if (choice_change.is_time(int_value(mode) != present_mode || int_value(waveform) != shape)) {
+        present_mode = int_value(mode);
+        shape = int_value(waveform);
+    }
     update_controls();
-    limit_howling(left, right);
+    feedback_ceiling = howl_limit.next(left, right, storage->samplerate_inv);
     alignas(16) float wet[2][BLOCK_SIZE], wet_level[BLOCK_SIZE], dry_level[BLOCK_SIZE], level[BLOCK_SIZE];
     run_combs(left, right, wet);
 
@@ -220,4 +213,5 @@ void FlangerEffect::process(float* left, float* right)
             (y * (1.5f - 0.5f * y * y)).store_unaligned(x);
         }
     scale_side(left, right, width_gain);
+    choice_change.level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }

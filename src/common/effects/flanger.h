@@ -2,6 +2,8 @@
 
 #include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/fades.h"
+#include "common/effects/shared/howl_limit.h"
 #include "common/effects/shared/output_stage.h"
 #include "common/effects/shared/zeroed_array.h"
 
@@ -55,12 +57,11 @@ private:
     };
     static constexpr int line_size = 1 << 15;
 
-    bool is_arpeggio() const { return int_value(mode) >= dry_and_arpeggio; }
+    bool is_arpeggio() const { return present_mode >= dry_and_arpeggio; }
     void update_controls();
     void move_waves(Channel&, int side, double cycles);
     f4 comb_gains(double cycles) const;
     float feedback_scale(float average_delay, float cycles) const;
-    void limit_howling(const float* left, const float* right);
     void run_combs(const float* left, const float* right, float (&wet)[2][BLOCK_SIZE]);
 
     Channel channels[2];
@@ -69,8 +70,11 @@ private:
     double phase = 0.; // 0 to 4 cycles: one for each comb of an arpeggio
     OnePoleLag<float> note;
     BlockLinearInterpolator feedback_gain, damping, wet_gain, dry_gain, loudness, width_gain;
+    HowlLimit howl_limit;         // combs that stand still or meet may howl
     float feedback_ceiling = 1.f; // the loudest that comes back from the combs
     f4 lows = 0.f;                // of what is fed back on the left and the right
+    int present_mode = 0, shape = 0;
+    SilentChange choice_change;
     bool is_first_block = true;
     int ringout = 1024;
 };

@@ -82,10 +82,8 @@ float NeuronEffect::delay_at(float note) const
            RateTables::note_to_pitch_inverse_ignoring_tuning(note) / omega;
 }
 
-void NeuronEffect::update_parameters()
+void NeuronEffect::move_lfo()
 {
-    const auto percent = [this](int parameter) { return limit_range(value(parameter), 0.f, 1.f); };
-
     const Parameter& lfo_rate = slot->p[rate];
     const float place = (value(rate) - lfo_rate.min_value.f) / (lfo_rate.max_value.f - lfo_rate.min_value.f);
     const float swing = limit_range(value(depth), 0.f, 2.f);
@@ -93,6 +91,13 @@ void NeuronEffect::update_parameters()
         lfo.process_block(int_value(waveform), cycles_per_block(rate), swing, 0.f);
     else
         lfo.process_block(int_value(waveform), 0.f, swing, limit_range(place, 0.f, 1.f));
+}
+
+void NeuronEffect::update_parameters()
+{
+    const auto percent = [this](int parameter) { return limit_range(value(parameter), 0.f, 1.f); };
+
+    move_lfo();
     const float stretch = 1.f + 0.5f * lfo.output.target * lfo.depth.target;
 
     const float decibels = limit_range(value(drive), 0.f, 1.f);

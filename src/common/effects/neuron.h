@@ -22,6 +22,7 @@ public:
     void init() override;
     void reset() override;
     void process(float* left, float* right) override;
+    void process_controls_only() override { move_lfo(); }
 
 private:
     enum Parameters
@@ -78,6 +79,7 @@ private:
     };
 
     static f4 gated_cell(f4 input, f4 remembered, const Settings&);
+    void move_lfo();
     void update_parameters();
     float delay_at(float note) const;
     void process_oversampled();

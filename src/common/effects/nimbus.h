@@ -16,6 +16,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
+    bool sounds_by_itself() const override { return value(freeze) > 0.5f; }
 
 private:
     enum Parameters

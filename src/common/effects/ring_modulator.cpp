@@ -34,7 +34,7 @@ constinit const EffectDescription RingModulatorEffect::description = {
 void RingModulatorEffect::init()
 {
     voices = 0;
-    voices_change.restart();
+    carrier_change.restart();
     bias_lag.restart();
     limit_lag.restart();
     upsampler.reset();
@@ -47,10 +47,10 @@ void RingModulatorEffect::process(float* left, float* right)
 {
     alignas(16) float wet[2][BLOCK_SIZE_OVERSAMPLED];
     upsampler.upsample_block(left, right, wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
-    set_voices(std::clamp(int_value(unison_voices), 1, max_voices));
+    set_carriers(std::clamp(int_value(unison_voices), 1, max_voices), int_value(shape));
     modulate(wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
-    voices_change.level.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
+    carrier_change.level.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
 
     cuts.set(value(low_cut), value(high_cut), storage->dsamplerate_inv);
     cuts.process(wet[0], wet[1], is_on(low_cut), is_on(high_cut));
@@ -58,9 +58,11 @@ void RingModulatorEffect::process(float* left, float* right)
     mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
 }
 
-void RingModulatorEffect::set_voices(int count)
+void RingModulatorEffect::set_carriers(int count, int new_wave)
 {
-    if (!voices_change.is_time(count != voices)) return;
+    if (!carrier_change.is_time(count != voices || new_wave != wave)) return;
+    wave = new_wave;
+    if (count == voices) return;
     voices = count;
     carriers[0] = {.phase = 0x80000000u, .detune = 0.f, .left = 1.f, .right = 1.f};
     for (int i = 0; i < count && count > 1; ++i) {
@@ -117,7 +119,7 @@ template <bool overlaps> struct DiodePair
 void RingModulatorEffect::modulate(float* left, float* right)
 {
     f4 sum_left[quads] = {}, sum_right[quads] = {};
-    const SineShapeFunction wave = get_sine_shape_function(int_value(shape));
+    const SineShapeFunction function = get_sine_shape_function(wave);
     const auto add_carriers = [&](auto diodes) {
         for (Carrier& carrier : std::span(carriers, voices)) {
             const std::uint32_t phase = carrier.phase, step = step_of(carrier);
@@ -125,7 +127,7 @@ void RingModulatorEffect::modulate(float* left, float* right)
             for (int i = 0; i < quads; ++i) {
                 f4 sine, cosine;
                 fast_sin_cos_2pi(to_cycles(phases), sine, cosine);
-                const f4 c = wave(sine, cosine);
+                const f4 c = function(sine, cosine);
                 const f4 ring =
                     diodes.ring(c, f4::load(left + 4 * i)) + diodes.ring(c, f4::load(right + 4 * i));
                 sum_left[i] += carrier.left * ring;

@@ -44,13 +44,13 @@ private:
         float left, right;
     };
 
-    void set_voices(int count);
+    void set_carriers(int count, int new_wave);
     std::uint32_t step_of(const Carrier&) const;
     void modulate(float* left, float* right); // at twice the rate
 
     Carrier carriers[max_voices];
-    int voices = 0;
-    SilentChange voices_change;
+    int voices = 0, wave = 0;
+    SilentChange carrier_change;
     OnePoleLag<float> bias_lag{lag_per_block}, limit_lag{lag_per_block};
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
     CutPair cuts;

@@ -54,15 +54,20 @@ private:
     const Control& control;
 };
 
-SDFxSelectorMapper selector_mapper;
+using Formatters = std::vector<std::vector<SDFxParamFormatter>>;
 
-// Made when the module is loaded, for slots are also declared on the audio thread.
-std::vector<std::vector<SDFxParamFormatter>> formatters = [] {
-    std::vector<std::vector<SDFxParamFormatter>> all;
+Formatters make_formatters()
+{
+    Formatters all;
     for (const StrandelRegistration& member : strandel_registry())
         all.emplace_back(std::begin(member.sheet.controls), std::end(member.sheet.controls));
     return all;
-}();
+}
+
+// Made when the module is loaded, for slots are also declared on the audio thread. They are never destroyed:
+// hosts let sound play on while the program ends.
+SDFxSelectorMapper& selector_mapper = *new SDFxSelectorMapper;
+Formatters& formatters = *new Formatters(make_formatters());
 
 // Of the controls that a member doesn't have, in its own count.
 constexpr const char* spare_labels[] = {"Param 0", "Param 1", "Param 2", "Param 3", "Param 4", "Param 5",
@@ -132,6 +137,14 @@ float StrandelEffect::control_value(int control) const
         return value_of_choice(int_value(control + 1), sheet->controls[control].last_choice() + 1);
     const float given = value(control + 1);
     return given > 0.f ? std::min(given, 1.f) : 0.f;
+}
+
+// Some bring noise, or an old sound, when they are turned up in silence.
+bool StrandelEffect::sounds_by_itself() const
+{
+    for (int i = 0; member && i < sheet->parameter_count(); ++i)
+        if (current[i] != control_value(i)) return true;
+    return false;
 }
 
 void StrandelEffect::process(float* left, float* right)

@@ -14,6 +14,7 @@ public:
     void init() override;
     bool resets_slowly() const override;
     void process(float* left, float* right) override;
+    bool sounds_by_itself() const override;
 
 private:
     static constexpr int max_controls = int(std::size(DataSheet{}.controls));

@@ -24,14 +24,16 @@ void TARNEffect::init()
     oversampler.reset();
     log2_threshold.restart();
     log2_slope.restart();
+    flipped.restart();
     make_up.restart();
     mix_gain.restart();
 }
 
 // The threshold applies at the lower level that signals have between the resamplers.
-void TARNEffect::truculate(float side)
+void TARNEffect::truculate()
 {
-    alignas(16) float thresholds[BLOCK_SIZE], slopes[BLOCK_SIZE];
+    alignas(16) float thresholds[BLOCK_SIZE], slopes[BLOCK_SIZE], flips[BLOCK_SIZE];
+    flipped.store_block(flips, BLOCK_QUADS);
     log2_threshold.store_block(thresholds, BLOCK_QUADS);
     log2_slope.store_block(slopes, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; i += 4) {
@@ -42,8 +44,9 @@ void TARNEffect::truculate(float side)
     for (int i = 0; i < BLOCK_SIZE; ++i)
         for (float* channel : {oversampler.left, oversampler.right}) {
             float* samples = channel + i * oversampler.factor;
-            const f4 x = side * f4::load(samples), limit = thresholds[i];
-            (side * (min(x, limit) + slopes[i] * max(x - limit, 0.f))).store(samples);
+            const f4 x = f4::load(samples), limit = thresholds[i];
+            const f4 above = max(x - limit, 0.f), below = max(-limit - x, 0.f);
+            (x + (slopes[i] - 1.f) * (above - flips[i] * (above + below))).store(samples);
         }
 }
 
@@ -54,11 +57,12 @@ void TARNEffect::process(float* left, float* right)
     log2_threshold.set_target_smoothed(threshold_db * 0.166096405f);
     log2_slope.set_target_smoothed(fast_log2(slope));
     make_up.set_target_smoothed(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
+    flipped.set_target_smoothed(slot->p[flip].value.b ? 1.f : 0.f);
     mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     oversampler.up(left, right);
-    truculate(slot->p[flip].value.b ? -1.f : 1.f);
+    truculate();
     oversampler.down(wet_left, wet_right);
     make_up.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);

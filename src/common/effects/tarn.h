@@ -26,10 +26,11 @@ private:
         mix
     };
 
-    void truculate(float side); // 1 squeezes the upper half of the wave, -1 the lower
+    void truculate();
 
     Oversampler<2> oversampler;
     BlockLinearInterpolator log2_threshold, log2_slope;
+    BlockLinearInterpolator flipped; // 0 squeezes the upper half of the wave, 1 the lower
     BlockLinearInterpolator make_up, mix_gain;
 };
 }

@@ -32,7 +32,7 @@ class Aldrevan : public OneState
 public:
     void set(const Settings& s)
     {
-        chosen = s.choice(type, std::size(type_names));
+        if (const int wanted = s.choice(type, std::size(type_names)); wanted != chosen) begin_anew(wanted);
         scale = 0.1 + 1.9 * (s[size] * s[size]);
         gate_fall = s[gate] * s[gate] * s[gate] * 8e-5;
         wet = s[mix];
@@ -57,7 +57,8 @@ public:
         for (int i = 0; i < 4; ++i) {
             opening = min(max(opening - gate_fall, abs(frames[i] * 2.)), 1.);
             shares[i] = opening * wet;
-            reverb[i] = sine(frames[i] * drive);
+            reverb[i] = sine(frames[i] * drive) * entry;
+            entry = std::min(entry + 0.002, 1.);
         }
         if (chosen == room) {
             double weight = wet; // follows a frame late
@@ -85,9 +86,20 @@ public:
     };
 
 private:
+    // Another type hears nothing of what the one before has left in the allpasses.
+    void begin_anew(int wanted)
+    {
+        chosen = wanted;
+        if (used_scale == 0) return; // nothing was played yet
+        entry = 0.;
+        std::fill(std::begin(results), std::end(results), 0.);
+        for (Allpass& allpass : allpasses) allpass.written = 0;
+    }
+
     struct Allpass
     {
         int length = 0, position = 0;      // what is written goes down
+        int written = 0;                   // frames since the start
         int old_length = 0, fades_for = 0; // frames in which what the length before would give fades out
     };
 
@@ -99,13 +111,14 @@ private:
         d2* line = cells + start;
         const auto written = [&](int frames_ago) {
             const int cell = allpass.position + frames_ago;
-            return line[cell < room ? cell : cell - room];
+            return frames_ago <= allpass.written ? line[cell < room ? cell : cell - room] : d2(0.);
         };
         d2 old = written(allpass.length);
         if (allpass.fades_for > 0)
             old += (written(allpass.old_length) - old) * (allpass.fades_for-- * (1. / frames_of_change));
         line[allpass.position] = x - old * golden;
         allpass.position = allpass.position > 0 ? allpass.position - 1 : room - 1;
+        allpass.written = std::min(allpass.written + 1, room);
         return (x + old) * golden;
     }
 
@@ -185,6 +198,7 @@ private:
     double scale = 1, gate_fall = 0, wet = 1, drive = 1;
 
     d2 opening = 1.;
+    double entry = 1; // of the sound into the reverb, after another type was chosen
     double used_scale = 0;
     int next_length = 0; // the number of lengths that wait for their change
     Allpass allpasses[allpass_count];

@@ -53,7 +53,7 @@ private:
     struct Tape
     {
         std::int32_t samples[2 * longest + 2] = {}; // written twice, so that three in a row never wrap
-        double offset = 0;                          // of what is played behind what is recorded
+        double offset = 2;                          // of what is played behind what is recorded
         bool was_spliced = false;
 
         std::int32_t last = 0, before = 0, long_before = 0; // at the output
@@ -88,7 +88,8 @@ private:
 
             std::int64_t next = read(position, length);
             const std::int64_t expected = 2 * std::int64_t(last) - before;
-            if (next > full_scale || next < -full_scale) next = expected;
+            if (next > full_scale || next < -full_scale)
+                next = std::clamp<std::int64_t>(expected, -full_scale, full_scale);
             if (was_spliced) next = (expected + next) / 2;
             was_spliced = false;
 

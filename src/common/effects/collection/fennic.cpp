@@ -44,7 +44,7 @@ public:
     };
 
 private:
-    static constexpr double silence = 1e-20; // it must not become the lowest level
+    static constexpr double silence = 1e-12; // it must not become the lowest level
 
     d2 hold(d2 in)
     {

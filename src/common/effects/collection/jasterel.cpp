@@ -25,7 +25,7 @@ public:
         Envelopes& envelopes = both_envelopes.next();
         envelopes.fast += (abs(x) - envelopes.fast) * fast_share;
         envelopes.slow += (abs(x) - envelopes.slow) * slow_share;
-        return x * envelopes.fast / max(envelopes.slow, 1e-100);
+        return x * min(envelopes.fast / max(envelopes.slow, 1e-100), most);
     }
 
     enum
@@ -40,6 +40,8 @@ private:
     {
         d2 fast = 0., slow = 0.;
     };
+
+    static constexpr double most = 4; // 12 dB: after a pause the slow envelope is at nothing
 
     GlidingGain gain;
     double fast_share = 1, slow_share = 1;

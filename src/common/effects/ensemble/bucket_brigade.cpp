@@ -39,7 +39,6 @@ void BucketBrigadeLines::prepare(double rate)
 
 void BucketBrigadeLines::set_stages(int count)
 {
-    if (count == stages) return;
     stages = count;
     clear();
 }
@@ -71,6 +70,7 @@ void BucketBrigadeLines::set_cutoff(float hertz)
     const float scale = hertz / (input_cutoff * samplerate),
                 scale_at_48_khz = hertz / (input_cutoff * 48000.f);
     input_bank.direct = scale < scale_at_48_khz ? input_level(scale_at_48_khz) - input_level(scale) : 0.f;
+    low_gain = input_level(std::max(scale, scale_at_48_khz));
     for (int i = 0; i < 2; ++i) {
         const Complex pole = std::exp(input_poles[i] * scale), gain = 2.f * scale * input_roots[i];
         input_bank.pole_re[i] = pole.real();
@@ -84,6 +84,7 @@ void BucketBrigadeLines::set_cutoff(float hertz)
         output_gain -= share.real();
         output_edge += std::real(share * std::exp(output_poles[i] * (hertz / (output_cutoff * samplerate))));
     }
+    low_gain *= output_gain;
 }
 
 // Between two points a curve loses treble. So at the points it has a little more than they do.

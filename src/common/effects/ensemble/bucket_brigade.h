@@ -11,9 +11,10 @@ public:
     static constexpr int most_stages = 4096;
 
     void prepare(double samplerate);
-    void set_stages(int count);     // empties the lines if that changes
-    void set_cutoff(float hertz);   // of the filters around the buckets
-    f4 process(f4 input, f4 delay); // in samples
+    void set_stages(int count);             // empties the lines
+    void set_cutoff(float hertz);           // of the filters around the buckets
+    float gain() const { return low_gain; } // of low tones
+    f4 process(f4 input, f4 delay);         // in samples
 
 private:
     static constexpr int most_ticks = 256; // in one sample
@@ -48,6 +49,7 @@ private:
 
     BucketBrigadeFilterBank input_bank;
     float output_gain = 1.f, output_edge = 0.f; // of the level and of its changes
+    float low_gain = 1.f;
     f4 past_input[3] = {0.f, 0.f, 0.f}, last_output = 0.f;
     Line lines[4];
     int stages = 0;

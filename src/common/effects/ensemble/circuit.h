@@ -17,8 +17,9 @@ public:
         from_input = float(first / all);
         from_voltage = float((first + second - damping * leak) / all);
         from_current = float(4e-9 / all);
-        voltage = last_input = last_current = f4::zero();
+        reset();
     }
+    void reset() { voltage = last_input = last_current = f4::zero(); }
 
     f4 process(f4 input)
     {

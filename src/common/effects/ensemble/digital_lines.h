@@ -14,13 +14,15 @@ public:
     {
         int next_size = 1 << 12;
         while (next_size < 0.335 * samplerate) next_size *= 2;
-        for (auto& line : lines)
-            if (next_size != size)
-                line = ZeroedArray<float>(next_size + taps);
-            else
-                std::fill_n(line.data(), size + taps, 0.f);
+        if (next_size == size) return clear();
         size = next_size;
         position = 0;
+        for (auto& line : lines) line = ZeroedArray<float>(size + taps);
+    }
+    void clear()
+    {
+        position = 0;
+        for (auto& line : lines) std::fill_n(line.data(), size + taps, 0.f);
     }
 
     f4 process(f4 input, f4 delay) // in samples

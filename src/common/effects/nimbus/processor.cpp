@@ -47,6 +47,7 @@ bool NimbusProcessor::settle(const NimbusParameters& next)
         texture_high_pass.restart();
         feedback_filter.restart();
         pitch_shifter.restart();
+        stretch.restart();
     }
     if (!needs_new_memory) return false;
 
@@ -57,7 +58,6 @@ bool NimbusProcessor::settle(const NimbusParameters& next)
     else {
         recording.restart(now.is_mono, now.is_low_fidelity);
         grain_cloud.restart(now);
-        stretch.restart();
         loop_delay.restart();
     }
     end_tails();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 void StretchPlayer::play(const RecordingBuffer& recording, const NimbusParameters& parameters, float* frames,
                          int count)
@@ -29,8 +30,11 @@ void StretchPlayer::start_window(const RecordingBuffer& recording, const NimbusP
     if (std::abs(rest) > 64) window = (window + (rest >> 5)) & ~3;
     window = std::min(window, int(float(recording.size()) * 0.5f / (1.f + 1.f / ratio)));
 
-    const double start = search.best_start();
     const int fade = std::max(int(0.5f * float(window) / ratio), 1);
+    // The first one starts where the sound is now, so far behind the head that it can't overtake it.
+    const double newest = recording.head() - BLOCK_SIZE - 4 - fade * std::max(ratio - 1.f, 0.f);
+    if (is_first) reader.move(newest, ratio);
+    const double start = std::exchange(is_first, false) ? newest : search.best_start();
     reader.jump(start, ratio, fade);
 
     // The next window begins when this one is half over.

@@ -20,4 +20,5 @@ private:
     SignCorrelator search; // for the start of the next window
     int window = 2048;     // frames of the recording, half of which fade in
     float pitch = 0.f;     // semitones
+    bool is_first = true;
 };
