@@ -56,8 +56,15 @@ void OvrinSynthesizer::receive(const HostMessage& message)
 {
     await_patch();
     const AudioGate::Running running(gate, renders_offline);
+    if (!running) return late_messages.add(message);
+    receive_running(message);
+}
+
+// In a call that keeps the engine from standing still: nothing may wait for that here.
+void OvrinSynthesizer::receive_running(const HostMessage& message)
+{
     // The next patch will play the keys that go down while it is on its way.
-    if (!running || (message.is_key() && patches.is_changing())) return late_messages.add(message);
+    if (message.is_key() && patches.is_changing()) return late_messages.add(message);
     const std::lock_guard lock(storage.engine_mutex);
     catch_up();
     carry_out(message);
@@ -70,7 +77,7 @@ void OvrinSynthesizer::catch_up()
     const bool mpe = storage.mpe_enabled;
     if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
     if (late_messages.empty()) return;
-    std::exchange(late_messages, {}).each([this](const HostMessage& message) { receive(message); });
+    std::exchange(late_messages, {}).each([this](const HostMessage& message) { receive_running(message); });
 }
 
 void OvrinSynthesizer::carry_out(const HostMessage& message)

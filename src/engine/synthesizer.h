@@ -152,6 +152,7 @@ private:
 
     // host_messages.cpp
     void receive(const HostMessage&);
+    void receive_running(const HostMessage&);
     void catch_up();
     void carry_out(const HostMessage&);
 
