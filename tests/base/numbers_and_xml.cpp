@@ -52,9 +52,12 @@ TEST(Xml, RefusesWhatIsNoDocument)
 {
     std::string deep;
     for (int i = 0; i < 1000000; ++i) deep += "<a b='/>'>";
+    std::string wide = "<a"; // would take minutes
+    for (int i = 0; i < 300000; ++i) wide += " b" + std::to_string(i) + "=''";
+    wide += "/>";
     for (const std::string& text :
          {std::string(), std::string("text"), std::string("<a><b></a>"), std::string("<a>"),
-          std::string("<?xml "), std::string("<a b=\"\xF0"), std::string("<a>&#x</a;>"), deep})
+          std::string("<?xml "), std::string("<a b=\"\xF0"), std::string("<a>&#x</a;>"), deep, wide})
     {
         TiXmlDocument document;
         EXPECT_FALSE(xml::parse(document, text)) << text.substr(0, 20);

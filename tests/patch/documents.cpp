@@ -87,7 +87,8 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     const auto patch = new_patch();
     const std::string parameters = "<a_filter1_cutoff type=\"2\" value=\"3\">"
                                    "<modrouting source=\"13\" depth=\"1\"/>"
-                                   "<modrouting source=\"14\" depth=\"2\"/></a_filter1_cutoff>"
+                                   "<modrouting source=\"14\" depth=\"2\"/>"
+                                   "<modrouting source=\"13\" depth=\"0.5\"/></a_filter1_cutoff>"
                                    "<a_drift type=\"2\" value=\"0\"/><a_lfo1_rate type=\"2\" value=\"1\"/>";
     const std::string mseg = "<msegs><mseg scene=\"1\" i=\"8\" editMode=\"1\" activeSegments=\"1\">"
                              "<segments><segment duration=\"1\" v0=\"0.5\" nv1=\"-1\"/></segments>"
@@ -96,6 +97,7 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     ASSERT_TRUE(patch->load_xml(document(8, parameters, mseg), {}));
     ASSERT_EQ(patch->scene[0].modulation_scene.size(), 1u);
     EXPECT_EQ(patch->scene[0].modulation_scene[0].source_id, 13);
+    EXPECT_EQ(patch->scene[0].modulation_scene[0].depth, 1.5f) << "a second paste used to double it";
     ASSERT_EQ(patch->scene[0].modulation_voice.size(), 1u);
     EXPECT_EQ(patch->scene[0].modulation_voice[0].source_id, 15)
         << "there were seven macros, now there are eight";

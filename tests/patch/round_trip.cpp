@@ -311,6 +311,7 @@ TEST(PatchFile, KeepsWhatBelongsToThePlayer)
     playing->name = "From the list";
     ASSERT_TRUE(playing->load_patch_data(written->save_patch_data(), {.is_preset = true}));
     EXPECT_EQ(playing->volume.value.f, -3.f);
+    expect_same(playing->modulation_global, written->modulation_global);
     EXPECT_EQ(playing->fx_bypass.value.i, 2);
     EXPECT_EQ(playing->name, "From the list");
     EXPECT_EQ(playing->performance.modwheel[1], std::nullopt);

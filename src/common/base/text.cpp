@@ -19,6 +19,14 @@ std::string last_level(const std::string& path)
     return path.substr(path.find_last_of("\\/") + 1);
 }
 
+std::string category_name(std::string typed)
+{
+    std::replace(typed.begin(), typed.end(), '/', '\\');
+    if (typed.starts_with('\\')) typed.erase(0, 1);
+    if (typed.ends_with('\\')) typed.pop_back();
+    return typed;
+}
+
 std::string string_replace_all(std::string& text, std::string_view from, std::string_view to)
 {
     const std::string before = text;

@@ -11,6 +11,9 @@ std::string combine_path3(const std::string& a, const std::string& b, const std:
 // Of a path or a category such as "Leads\\Mono", with whichever separator: what stands behind the last one.
 std::string last_level(const std::string& path);
 
+// As the lists of patches write a category: people also type "/Leads/Mono/" for "Leads\\Mono".
+std::string category_name(std::string typed);
+
 // Replaces every occurrence, from left to right; what was put in isn't searched. Returns the text as it was.
 std::string string_replace_all(std::string& text, std::string_view from, std::string_view to);
 

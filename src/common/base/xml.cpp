@@ -19,7 +19,7 @@ bool starts_name(char c)
 }
 
 // Takes an opening tag, in its strict form: "<name attribute='value'>". Returns what closes it, ">" or "/>",
-// or nothing for another form.
+// or nothing for another form and for too many attributes.
 std::string_view take_tag(std::string_view& text)
 {
     constexpr std::string_view blanks = " \t\r\n", delimiters = " \t\r\n<>/='\"";
@@ -35,7 +35,7 @@ std::string_view take_tag(std::string_view& text)
 
     text.remove_prefix(1);
     if (text.empty() || !starts_name(text[0]) || !take_name()) return {};
-    for (;;) {
+    for (int attributes = 0; attributes <= xml::max_attributes; ++attributes) {
         for (std::string_view end : {">", "/>"})
             if (text.starts_with(end)) return text.remove_prefix(end.size()), end;
         if (!take_name() || !text.starts_with('=')) return {};
@@ -45,6 +45,7 @@ std::string_view take_tag(std::string_view& text)
         text = after(text.substr(1), text.substr(0, 1));
         skip_blanks();
     }
+    return {};
 }
 
 // "&#65;" and "&#x41;": the parser takes all up to the semicolon for the number, whatever stands there.
@@ -59,7 +60,7 @@ bool references_are_numbers(std::string_view text)
 }
 }
 
-bool xml::nesting_is_bounded(std::string_view text)
+bool xml::is_bounded(std::string_view text)
 {
     int depth = 0;
     while (text = text.substr(std::min(text.find('<'), text.size())), !text.empty()) {
@@ -92,7 +93,7 @@ bool xml::parse(TiXmlDocument& document, std::string_view text, int tab_width)
     document.Clear();
     document.ClearError();
     text = text.substr(0, text.find('\0'));
-    if (text.size() > max_size || !references_are_numbers(text) || !nesting_is_bounded(text)) return false;
+    if (text.size() > max_size || !references_are_numbers(text) || !is_bounded(text)) return false;
     document.SetTabSize(tab_width);
     document.Parse(repaired_utf8(text).c_str(), nullptr, TIXML_ENCODING_UTF8);
     if (!document.Error() && document.RootElement()) return true;

@@ -11,14 +11,16 @@
 namespace xml
 {
 inline constexpr int max_depth = 64;
+inline constexpr int max_attributes = 500; // of an element: each is compared with all before it
 inline constexpr std::size_t max_size = std::size_t(16) << 20; // of text: elements take 60 times as much
 
-// False, with an empty document, for a text that is no XML, too large or nested too deeply. With the width of
-// a tab, the document's error tells where it is; following that takes time.
+// False, with an empty document, for a text that is no XML or breaks these limits. With the width of a tab,
+// the document's error tells where it is; following that takes time.
 bool parse(TiXmlDocument&, std::string_view text, int tab_width = 0);
 
-// Parsers call themselves for each level, so a text must not choose how deep that goes.
-bool nesting_is_bounded(std::string_view text);
+// Whether any parser may have this text: they call themselves for each level, and some take the longer for
+// each attribute, the more an element has.
+bool is_bounded(std::string_view text);
 
 // With the declaration (version 1.0, UTF-8, standalone) in front of a document.
 std::string print(const TiXmlDocument&);

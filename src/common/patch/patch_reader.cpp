@@ -109,7 +109,7 @@ private:
         };
         if (!options.is_preset) {
             patch.name = text("name");
-            patch.category = text("category");
+            patch.category = category_name(text("category"));
         }
         patch.comment = text("comment");
         patch.author = text("author");
@@ -163,15 +163,17 @@ private:
     {
         const bool is_type =
             parameter.control_type == ct_oscillator_type || parameter.control_type == ct_fx_type;
-        const bool is_kept =
+        const bool is_players = // who keeps the value; what modulates it belongs to the patch
             options.is_preset && (&parameter == &patch.volume || &parameter == &patch.fx_bypass);
-        const TiXmlElement* element = is_type || is_kept ? nullptr : element_of(parameter);
+        const TiXmlElement* element = is_type ? nullptr : element_of(parameter);
         if (!element) return;
 
         const auto stored_type = xml::int_attribute(*element, "type");
         const bool is_float = stored_type ? *stored_type == 2 : parameter.value_kind == ValueKind::floating;
-        read_value(parameter, *element, is_float);
-        read_options(parameter, *element);
+        if (!is_players) {
+            read_value(parameter, *element, is_float);
+            read_options(parameter, *element);
+        }
         if (is_float || !stored_type) read_routings(parameter, *element);
     }
 
@@ -245,13 +247,25 @@ private:
             if (source < 1 || source >= n_modsources || !depth || is_routed[std::size_t(source)]) continue;
             is_routed.set(std::size_t(source));
             if (parameter.scene == 0) {
-                patch.modulation_global.push_back({source, parameter.id, *depth});
+                add_routing(patch.modulation_global, {source, parameter.id, *depth});
                 continue;
             }
             SceneStorage& scene = patch.scene[parameter.scene - 1];
             auto& list = is_scene_level_source(source) ? scene.modulation_scene : scene.modulation_voice;
-            list.push_back({source, parameter.scene_index, *depth});
+            add_routing(list, {source, parameter.scene_index, *depth});
         }
+    }
+
+    // There is one from a source to a parameter. Old patches may repeat it, and sound like the sum.
+    static void add_routing(std::vector<ModulationRouting>& list, const ModulationRouting& routing)
+    {
+        for (auto last = list.rbegin(); // those of a parameter stand together
+             last != list.rend() && last->destination_id == routing.destination_id; ++last)
+            if (last->source_id == routing.source_id) {
+                if (std::isfinite(last->depth + routing.depth)) last->depth += routing.depth;
+                return;
+            }
+        list.push_back(routing);
     }
 
     void upgrade_slots()

@@ -135,7 +135,7 @@ Artwork Artwork::parse(std::string_view svg)
     Artwork artwork;
     std::string text = without_doctype(svg);
     string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
-    if (!xml::nesting_is_bounded(text)) return artwork;
+    if (!xml::is_bounded(text)) return artwork;
     juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
     auto root = document.getDocumentElement();
     std::map<juce::String, juce::String> uses;
