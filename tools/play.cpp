@@ -145,7 +145,8 @@ try {
                                          : play_piece(module);
     const double seconds = double(audio[0].size()) / sample_rate;
     const double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count();
-    if (!platform::write_file(platform::path_from_utf8(output), make_wav_file(audio, sample_rate)))
+    if (!platform::write_file(std::filesystem::absolute(platform::path_from_utf8(output)),
+                              make_wav_file(audio, sample_rate)))
         throw std::runtime_error("cannot write " + output);
     std::printf("%s: %.1f seconds, %.0f times faster than real time\n", output.c_str(), seconds,
                 seconds / took);

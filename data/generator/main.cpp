@@ -9,7 +9,7 @@
 int main(int count, char** arguments)
 try {
     if (count != 3) return std::fprintf(stderr, "usage: make_factory_data FOLDER TEXTS\n"), 2;
-    const std::filesystem::path folder = arguments[1], texts = arguments[2];
+    const std::filesystem::path folder = std::filesystem::absolute(arguments[1]), texts = arguments[2];
     write_wavetable(folder / "windows.wt", windows());
     for (const FactoryWavetable& wavetable : factory_wavetables()) {
         std::vector<Wave> tables;

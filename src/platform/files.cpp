@@ -1,5 +1,7 @@
 #include "platform/files.h"
 
+#include "platform/replace_file.h"
+
 #include <fstream>
 
 namespace fs = std::filesystem;
@@ -26,6 +28,18 @@ std::optional<std::vector<std::byte>> platform::read_file(const fs::path& path, 
 std::optional<std::string> platform::read_text(const fs::path& path, std::size_t limit)
 {
     return read_whole<std::string>(path, limit);
+}
+
+bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes, std::error_code* why)
+{
+    std::error_code error;
+    if (path.is_absolute())
+        fs::create_directories(path.parent_path(), error);
+    else
+        error = std::make_error_code(std::errc::no_such_file_or_directory);
+    if (!error) error = replace_file(path, bytes);
+    if (why) *why = error;
+    return !error;
 }
 
 bool platform::write_text(const fs::path& path, std::string_view text, std::error_code* why)

@@ -19,7 +19,8 @@ std::string path_to_utf8(const std::filesystem::path&);
 std::optional<std::vector<std::byte>> read_file(const std::filesystem::path&, std::size_t limit = 256u << 20);
 std::optional<std::string> read_text(const std::filesystem::path&, std::size_t limit = 64u << 20);
 
-// Writes beside the target, checks, and renames over it: a failure leaves the old file as it was.
+// Makes the folders that are missing, writes beside the target, checks, and renames over it: a failure leaves
+// the old file as it was. Paths are whole, since the current folder is the host's: no other path is written.
 bool write_file(const std::filesystem::path&, std::span<const std::byte>, std::error_code* why = nullptr);
 bool write_text(const std::filesystem::path&, std::string_view, std::error_code* why = nullptr);
 

@@ -17,6 +17,21 @@ TEST(Files, NamesAndTextsSurvive)
     EXPECT_EQ(platform::read_text(found), "new\r\n\x1A\n");
 }
 
+// The current folder belongs to the host, and nobody would find them there.
+TEST(Files, AreWrittenOnlyWhereSomebodySaid)
+{
+    const TemporaryFolder folder;
+    EXPECT_TRUE(platform::write_text(folder / "new/deep/file.xml", "x"));
+    EXPECT_EQ(folder.read("new/deep/file.xml"), "x");
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    std::error_code why;
+    EXPECT_FALSE(platform::write_text("Default/Lead.fxp", "x", &why));
+    EXPECT_EQ(why, std::errc::no_such_file_or_directory);
+    std::filesystem::current_path(before);
+    EXPECT_EQ(folder.files(), 1u);
+}
+
 TEST(Files, OnlyWholeFilesWithinTheLimitAreRead)
 {
     const TemporaryFolder folder;

@@ -11,11 +11,9 @@ namespace fs = std::filesystem;
 
 namespace
 {
-void save(const Messages& messages, const std::string& folder, const std::optional<fs::path>& file,
-          const std::string& shown_path, const std::string& text)
+void save(const Messages& messages, const std::optional<fs::path>& file, const std::string& shown_path,
+          const std::string& text)
 {
-    std::error_code ignored; // writing fails then, too
-    fs::create_directories(platform::path_from_utf8(folder), ignored);
     if (file && platform::write_text(*file, text)) return;
     messages.show_error("Unable to save MIDI settings to '" + shown_path + "'!", "Error");
 }
@@ -63,7 +61,7 @@ void OvrinStorage::load_midi_defaults()
 void OvrinStorage::save_midi_defaults()
 {
     const std::string path = combine_path(user_data_path, "OvrinMIDIDefaults.xml");
-    save(messages, user_data_path, platform::path_from_utf8(path), path,
+    save(messages, platform::path_from_utf8(path), path,
          midi_mapping_file::write_defaults(current_midi_mapping()));
 }
 
@@ -98,6 +96,6 @@ void OvrinStorage::load_midi_mapping(const std::string& name)
 void OvrinStorage::save_midi_mapping(const std::string& name)
 {
     const auto file = file_in_folder(platform::path_from_utf8(user_midi_mappings_path), name, ".ovrmid");
-    save(messages, user_midi_mappings_path, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
+    save(messages, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
          midi_mapping_file::write_named({name, current_midi_mapping()}));
 }

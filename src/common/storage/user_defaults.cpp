@@ -64,8 +64,6 @@ bool update(const OvrinStorage& storage, std::string_view key, std::string_view 
         entries = table;
     }
     const fs::path file = platform::path_from_utf8(path);
-    std::error_code ignored; // writing fails then, too
-    fs::create_directories(file.parent_path(), ignored);
     const bool can_replace = contents && (contents->entries || keep_copy(file));
     if (can_replace && platform::write_text(file, write(entries))) return true;
     storage.messages.show_error("Unable to open defaults file '" + path + "' for writing.",

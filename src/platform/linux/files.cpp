@@ -1,5 +1,7 @@
 #include "platform/files.h"
 
+#include "platform/replace_file.h"
+
 #include <atomic>
 #include <cerrno>
 
@@ -51,7 +53,7 @@ int create_beside(const fs::path& target, fs::path& name)
     return -1;
 }
 
-std::error_code replace_file(const fs::path& target, std::span<const std::byte> bytes)
+std::error_code replace(const fs::path& target, std::span<const std::byte> bytes)
 {
     struct stat old;
     const bool exists = ::stat(target.c_str(), &old) == 0;
@@ -79,13 +81,11 @@ std::string platform::path_to_utf8(const fs::path& path)
     return path.native();
 }
 
-bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes, std::error_code* why)
+std::error_code platform::replace_file(const fs::path& path, std::span<const std::byte> bytes)
 {
     std::error_code unresolved;
     const auto behind_links = fs::canonical(path, unresolved); // the link stays, what it names is replaced
-    const auto error = replace_file(unresolved ? path : behind_links, bytes);
-    if (why) *why = error;
-    return !error;
+    return replace(unresolved ? path : behind_links, bytes);
 }
 
 fs::path platform::write_private_text(std::string_view stem, std::string_view extension,

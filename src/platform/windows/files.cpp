@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/replace_file.h"
 #include "platform/windows/text.h"
 
 #include <algorithm>
@@ -62,7 +63,7 @@ std::error_code find_target(fs::path& path)
     return {};
 }
 
-std::error_code replace_file(fs::path target, std::span<const std::byte> bytes)
+std::error_code replace(fs::path target, std::span<const std::byte> bytes)
 {
     if (const auto error = find_target(target)) return error;
     static std::atomic<unsigned> count{0};
@@ -94,19 +95,18 @@ std::string platform::path_to_utf8(const fs::path& path)
     return PlatformDialogs::wideToUtf8(path.native());
 }
 
-bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes, std::error_code* why)
+std::error_code platform::replace_file(const fs::path& path, std::span<const std::byte> bytes)
 {
     // Virus scanners, indexers and other instances hold on to a file for a moment.
     const auto is_in_use = [](const std::error_code& error) {
         return error == std::errc::device_or_resource_busy || error == std::errc::permission_denied;
     };
-    auto error = replace_file(path, bytes);
+    auto error = replace(path, bytes);
     for (int tries = 0; is_in_use(error) && tries < 10; ++tries) {
         ::Sleep(10);
-        error = replace_file(path, bytes);
+        error = replace(path, bytes);
     }
-    if (why) *why = error;
-    return !error;
+    return error;
 }
 
 // The temporary folder belongs to the user.

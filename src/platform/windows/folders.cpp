@@ -8,10 +8,11 @@
 
 namespace fs = std::filesystem;
 
+// Where it is, also while its drive or network share is away.
 static fs::path known_folder(const KNOWNFOLDERID& id)
 {
     wchar_t* name = nullptr;
-    const bool found = SUCCEEDED(::SHGetKnownFolderPath(id, 0, nullptr, &name));
+    const bool found = SUCCEEDED(::SHGetKnownFolderPath(id, KF_FLAG_DONT_VERIFY, nullptr, &name));
     fs::path folder = found ? fs::path(name) : fs::path();
     ::CoTaskMemFree(name);
     return folder;

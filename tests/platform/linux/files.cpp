@@ -26,7 +26,6 @@ TEST(Files, AFailedWriteLeavesTheOldFileAndNothingElse)
         EXPECT_EQ(platform::read_text(file), "old");
     }
     EXPECT_EQ(folder.files(), 1u);
-    EXPECT_FALSE(platform::write_text(folder / "missing/file.xml", "new"));
     EXPECT_FALSE(platform::write_text(folder.path(), "new"));
 }
 

@@ -23,7 +23,6 @@ TEST(Files, AFailedWriteLeavesTheOldFileAndNothingElse)
     ::CloseHandle(reader);
     EXPECT_EQ(platform::read_text(file), "old");
 
-    EXPECT_FALSE(platform::write_text(folder / "missing/file.xml", "new"));
     EXPECT_FALSE(platform::write_text(folder.path(), "new"));
     EXPECT_EQ(folder.files(), 1u);
 }
