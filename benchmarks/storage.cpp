@@ -92,10 +92,7 @@ BENCHMARK(start_empty_instance)->Unit(benchmark::kMillisecond);
 static void refresh_lists(benchmark::State& state)
 {
     OvrinStorage storage(library().folders());
-    for (auto _ : state) {
-        storage.refresh_patch_list();
-        storage.refresh_wavetable_list();
-    }
+    for (auto _ : state) storage.refresh_lists();
 }
 BENCHMARK(refresh_lists)->Unit(benchmark::kMillisecond);
 

@@ -20,8 +20,7 @@ static void write_patch(const fs::path& text, const fs::path& data)
     read_patch_text(patch, platform::read_text(text).value(), data / "wavetables");
 
     const fs::path folder = data / "patches_factory" / text.parent_path().filename();
-    fs::create_directories(folder);
-    if (!fxp::write(folder / text.stem().concat(".fxp"), patch.name, patch.save_patch_data()))
+    if (fxp::write(folder / text.stem().concat(".fxp"), patch.name, patch.save_patch_data()))
         throw std::runtime_error("can't write the patch");
 }
 
@@ -30,7 +29,6 @@ static void write_modulator(const fs::path& text, const fs::path& data)
     const auto context = std::make_unique<PatchContext>();
     read_patch_text(context->patch, platform::read_text(text).value(), data / "wavetables");
     const fs::path folder = data / "modulator_presets" / text.parent_path().filename();
-    fs::create_directories(folder);
     if (!platform::write_text(folder / text.stem().concat(".modpreset"),
                               ModulatorPresetLibrary::text_of(context->patch, 0, 0)))
         throw std::runtime_error("can't write the preset");

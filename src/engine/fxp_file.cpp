@@ -49,8 +49,8 @@ fxp::Contents fxp::read(const std::filesystem::path& path)
     return {Contents::good, std::move(*file)};
 }
 
-bool fxp::write(const std::filesystem::path& path, const std::string& name,
-                std::span<const std::byte> container)
+std::error_code fxp::write(const std::filesystem::path& path, const std::string& name,
+                           std::span<const std::byte> container)
 {
     std::vector<std::byte> file(header_size + container.size());
     put_text(&file[at_chunk_magic], "CcnK", 4);
@@ -62,5 +62,7 @@ bool fxp::write(const std::filesystem::path& path, const std::string& name,
     put_text(&file[at_name], name.data(), std::min(name.size(), name_size));
     put_number(&file[at_chunk_size], std::uint32_t(container.size()));
     std::copy(container.begin(), container.end(), file.begin() + header_size);
-    return platform::write_file(path, file);
+    std::error_code why;
+    platform::write_file(path, file, &why);
+    return why;
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <span>
 #include <string>
+#include <system_error>
 #include <vector>
 
 // Patch files: a 60-byte header, big-endian, then the patch container.
@@ -22,5 +23,7 @@ struct Contents
 };
 
 Contents read(const std::filesystem::path&);
-bool write(const std::filesystem::path&, const std::string& name, std::span<const std::byte> container);
+// Why it failed, if it did.
+std::error_code write(const std::filesystem::path&, const std::string& name,
+                      std::span<const std::byte> container);
 }

@@ -1,7 +1,9 @@
 #include "engine/patch_keeper.h"
 
+#include "common/base/text.h"
 #include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/user_defaults.h"
 #include "engine/audio_gate.h"
 #include "engine/editor_sync.h"
@@ -234,9 +236,7 @@ std::vector<std::byte> PatchKeeper::contents_for(Reader reader)
 std::optional<std::filesystem::path> PatchKeeper::own_file() const
 {
     const OvrinPatch& patch = storage.get_patch();
-    std::string category = patch.category;
-    if (category.front() == '\\' || category.front() == '/') category.erase(0, 1);
-    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), category);
+    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), patch.category);
     return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
 }
 
@@ -247,6 +247,7 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
     std::unique_lock lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
     if (describe) describe(patch);
+    patch.category = category_name(patch.category);
     if (patch.category.empty()) patch.category = "Default";
     const std::string name = patch.name, category = patch.category;
     const auto file = own_file();
@@ -254,8 +255,13 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
     const unsigned saved = loaded_patches;
     lock.unlock();
 
-    std::error_code error;
-    if (file) std::filesystem::create_directories(file->parent_path(), error);
+    if (storage.user_data_path.empty()) {
+        storage.messages.show_error(
+            "Your documents have no folder that Ovrin could find. Please choose a place "
+            "for your patches with 'Set custom user data folder...' in the menu.",
+            "Error");
+        return;
+    }
     if (!file && is_absolute(category)) {
         storage.messages.show_error(
             "Please use relative paths when saving patches. Referring to drive names directly and "
@@ -263,7 +269,7 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
             "Error");
         return;
     }
-    if (!file || error) {
+    if (!file) {
         storage.messages.show_error(
             "Exception occured while creating category folder! Most likely, invalid characters "
             "were used to name the category. Please remove suspicious characters and try again!",
@@ -275,7 +281,8 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
         set_current_file(file);
         editor.refresh_editor = true;
     };
-    if (std::filesystem::exists(*file, error))
+    std::error_code unknown;
+    if (std::filesystem::exists(*file, unknown))
         storage.messages.ask("The patch '" + name + "' already exists in '" + category +
                                  "'. Are you sure you want to overwrite it?",
                              "Overwrite patch", write);
@@ -286,11 +293,11 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
 bool PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,
                              std::span<const std::byte> contents)
 {
-    const bool written = fxp::write(path, name, contents);
-    if (written)
-        storage.refresh_patch_list();
-    else
+    if (const std::error_code why = fxp::write(path, name, contents)) {
         storage.messages.show_error(
-            "Unable to save the patch to the specified path! Maybe it contains invalid characters?", "Error");
-    return written;
+            "Unable to save the patch as '" + platform::path_to_utf8(path) + "': " + why.message(), "Error");
+        return false;
+    }
+    storage.installed_files()->add(path);
+    return true;
 }

@@ -252,7 +252,7 @@ TEST(Patches, StepThroughTheList)
     // Other patches come to the front of the list.
     player.folder.write("Another/0.fxp", "");
     player.folder.write("Test/Octaves/0.fxp", "");
-    player.synth.storage.refresh_patch_list();
+    player.synth.storage.refresh_lists();
     EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "A"));
     player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "B");
@@ -299,7 +299,7 @@ TEST(Patches, StayInTheUsersFolder)
         const char* file; // null: refused
     } cases[] = {
         {"Lead", "", "Default/Lead.fxp"},
-        {"Lead", "/Slash", "Slash/Lead.fxp"},
+        {"Lead", "/Slash/", "Slash/Lead.fxp"},
         {"Lead", "A\\B", "A/B/Lead.fxp"},
         {"Lead", "../up", nullptr},
         {"../Lead", "A", nullptr},

@@ -18,6 +18,11 @@ struct Clipboards : Instances
         return instance;
     }
 
+    std::string file(int n) const
+    {
+        return platform::path_to_utf8(folder / ("data/wavetables/Basic/" + std::to_string(n) + ".wt"));
+    }
+
     std::unique_ptr<OvrinStorage> storage = start_with_wavetables();
     Clipboard& clipboard = *storage->clipboard;
     OvrinPatch& patch = storage->get_patch();
@@ -42,8 +47,7 @@ TEST_F(Clipboards, AnOscillatorTakesItsModulationAlong)
 
     EXPECT_EQ(b.osc[2].octave.value.i, 2);
     EXPECT_EQ(b.osc[2].pitch.value.f, 3.5f);
-    EXPECT_TRUE(b.osc[2].pitch.extend_range);
-    EXPECT_FALSE(b.osc[2].pitch.absolute);
+    EXPECT_TRUE(b.osc[2].pitch.extend_range && b.osc[2].pitch.absolute) << "the same number of hertz";
     ASSERT_THAT(b.modulation_voice, SizeIs(2));
     EXPECT_EQ(b.modulation_voice[1].destination_id, b.osc[2].pitch.scene_index);
     EXPECT_EQ(b.modulation_voice[1].depth, 0.5f);
@@ -59,25 +63,25 @@ TEST_F(Clipboards, AnOscillatorTakesItsModulationAlong)
 TEST_F(Clipboards, AnOscillatorBringsItsTypeAndTheTableThatItPlays)
 {
     a.osc[0].type.value.i = ot_wavetable;
-    a.osc[0].wt.request.load(1);
+    a.osc[0].wt.request.exchange(file(2));
     storage->finish_wavetable_loads();
     clipboard.copy(Clipboard::oscillator, 0, 0);
-    b.osc[0].wt.request.load(0); // overtaken by the paste
+    b.osc[0].wt.request.exchange(file(1)); // overtaken by the paste
     clipboard.paste(Clipboard::oscillator, 1, 0);
     storage->finish_wavetable_loads();
     EXPECT_EQ(b.osc[0].type.value.i, ot_wavetable);
-    EXPECT_EQ(b.osc[0].wt.current_id, 1);
+    EXPECT_EQ(b.osc[0].wt.file, file(2));
     EXPECT_STREQ(b.osc[0].wavetable_display_name, a.osc[0].wavetable_display_name);
     EXPECT_EQ(b.osc[0].wt.table_f32(0, 1)[3], a.osc[0].wt.table_f32(0, 1)[3]);
 
     clipboard.copy(Clipboard::oscillator, 1, 1); // a classic one
     b.osc[0].request_type(ot_string);            // no block has come since
-    b.osc[0].wt.request.load((folder / "data/wavetables/Basic/1.wt").string());
+    b.osc[0].wt.request.load(file(1));
     clipboard.paste(Clipboard::oscillator, 1, 0);
     storage->finish_wavetable_loads();
     EXPECT_EQ(b.osc[0].pending_type, -1);
     EXPECT_EQ(b.osc[0].type.value.i, ot_classic);
-    EXPECT_EQ(b.osc[0].wt.current_id, 1);
+    EXPECT_EQ(b.osc[0].wt.file, file(2));
 }
 
 TEST_F(Clipboards, AnLfoBringsTheShapeThatItUses)
@@ -117,7 +121,7 @@ TEST_F(Clipboards, ASceneReplacesAnother)
     patch.refresh_control_types(&a.osc[1]);
     a.osc[1].p[0].value.f = 0.25f;
     a.osc[2].extra = {.count = 2, .values = {0.5f, -0.5f}};
-    a.osc[2].wt.request.load(1);
+    a.osc[2].wt.request.exchange(file(2));
     storage->finish_wavetable_loads();
     a.filterunit[1].cutoff.value.f = 12.f;
     a.mono_voice_priority = 3;
@@ -134,7 +138,7 @@ TEST_F(Clipboards, ASceneReplacesAnother)
         EXPECT_EQ(to.control_type, from.control_type) << from.name;
     }
     EXPECT_EQ(b.osc[2].extra.values[1], -0.5f);
-    EXPECT_EQ(b.osc[2].wt.current_id, 1);
+    EXPECT_EQ(b.osc[2].wt.file, file(2));
     EXPECT_EQ(b.mono_voice_priority, 3);
     EXPECT_THAT(b.modulation_scene, IsEmpty());
     EXPECT_THAT(b.modulation_voice, SizeIs(1));

@@ -32,6 +32,7 @@ struct Instances : testing::Test
     {
         auto storage = std::make_unique<OvrinStorage>(
             OvrinStorage::Folders{.data = (folder / "data").string(), .user = (folder / "user").string()});
+        storage->finish_wavetable_loads(); // and of all else that comes a little later
         messages_at_start = take_messages();
         return storage;
     }

@@ -14,9 +14,6 @@ struct ModulatorPresets : Instances
     OvrinPatch& patch = storage->get_patch();
     LFOStorage& lfo = patch.scene[0].lfo[1];
 
-    ModulatorPresets() { Library::clearScanCache(); }
-    ~ModulatorPresets() override { Library::clearScanCache(); }
-
     std::string listed()
     {
         std::string text;
@@ -87,6 +84,7 @@ TEST_F(ModulatorPresets, OfFactoryAndUserShareTheirFolders)
          {"data/modulator_presets/Slow/Wide/Saw 10.modpreset", "data/modulator_presets/Top.modpreset",
           "user/Modulator Presets/Slow/Wide/Saw 9.modpreset", "user/Modulator Presets/Slow/Wide/no.txt"})
         folder.write(file, "");
+    storage->refresh_lists();
     EXPECT_EQ(listed(), "|: Top\n|Slow:\nSlow|Wide: Saw 9 Saw 10\n");
 }
 

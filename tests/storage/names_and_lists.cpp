@@ -70,12 +70,14 @@ struct Lists : testing::Test
     }
     FileList read(std::initializer_list<std::string_view> types)
     {
+        const FolderTree tree = read_folder_tree(folder.path());
+        EXPECT_EQ(tree.failure, "");
         FileList list;
-        EXPECT_EQ(list.add_folder(folder / "factory", types), "");
+        list.add_folder(tree, folder / "factory", types);
         list.first_thirdparty_category = int(list.category.size());
-        EXPECT_EQ(list.add_folder(folder / "3rdparty", types), "");
+        list.add_folder(tree, folder / "3rdparty", types);
         list.first_user_category = int(list.category.size());
-        EXPECT_EQ(list.add_folder(folder / "user", types), "");
+        list.add_folder(tree, folder / "user", types);
         return list;
     }
     static std::vector<std::string> shown(const FileList& list)
@@ -159,14 +161,15 @@ TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
     fs::create_directory_symlink("../A", folder / "user/B/A");
     fs::create_symlink("gone", folder / "user/A/dangling");
     fs::permissions(folder / "user/C", fs::perms(0));
-    FileList list;
-    std::string failure;
+    FolderTree tree;
     {
         const ReadOnly not_root(folder / "user/B");
-        failure = list.add_folder(folder / "user", {".fxp"});
+        tree = read_folder_tree(folder / "user");
     }
     fs::permissions(folder / "user/C", fs::perms(0755));
-    EXPECT_THAT(failure, testing::HasSubstr("user/C"));
+    EXPECT_THAT(tree.failure, testing::HasSubstr("user/C"));
+    FileList list;
+    list.add_folder(tree, folder / "user", {".fxp"});
     list.first_thirdparty_category = list.first_user_category = 0;
     list.sort_as_patches();
     EXPECT_THAT(shown(list), testing::UnorderedElementsAre("A: 1", "B: 2", "A\\B: 2", "B\\A: 1"));

@@ -1,11 +1,14 @@
 #include "common/storage/factory_configuration.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/user_defaults.h"
 #include "platform/files.h"
 
 #include "instance.h"
 
+#include <chrono>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -23,8 +26,7 @@ TEST_F(Start, EmptyFoldersGiveAnInstanceThatTellsWhatIsMissing)
                                                StartsWith("Ovrin Installation Error: "),
                                                StartsWith("Ovrin Resources Loading Error: ")));
     EXPECT_EQ(storage->window_wavetable.size, 0);
-    EXPECT_EQ(storage->get_adjacent_wavetable(0, true), -1);
-    storage->finish_wavetable_loads();
+    EXPECT_TRUE(storage->wt_list()->entries.empty());
     for (const auto& scene : storage->get_patch().scene)
         for (const auto& osc : scene.osc) EXPECT_FALSE(osc.wt.ready);
     EXPECT_THAT(take_messages(), IsEmpty());
@@ -56,7 +58,7 @@ TEST_F(Start, ReadsWhatTheFactoryShips)
     EXPECT_EQ(storage->window_wavetable.n_tables, 9);
     EXPECT_EQ(storage->get_patch().param_ptr[0]->midictrl, 7);
     const OscillatorStorage& osc = storage->get_patch().scene[0].osc[0];
-    EXPECT_EQ(osc.wt.current_id, 0);
+    EXPECT_EQ(storage->find_wavetable(*storage->wt_list(), osc), 0);
     EXPECT_STREQ(osc.wavetable_display_name, "Saw 2");
 }
 
@@ -102,4 +104,35 @@ TEST_F(Start, FoldersBesideTheModuleComeFirst)
     fs::create_directory(folder / "OvrinData");
     fs::create_directory(folder / "OvrinUserData");
     EXPECT_EQ(folders(), expected(folder / "OvrinData", folder / "OvrinUserData"));
+}
+
+using StartThreads = Start;
+
+// Disks may be slow, and wavetables are large.
+TEST_F(StartThreads, InstancesShareWhatWasReadOnce)
+{
+    write_wavetable("data/wavetables/Basic/Saw.wt", 100);
+    folder.write("user/Mine/Lead.fxp", "");
+    const auto first = start(), second = start();
+    const auto list = first->patch_list();
+    EXPECT_EQ(second->patch_list(), list);
+    const auto samples = [](const OvrinStorage& storage, int scene, int osc) {
+        return storage.get_patch().scene[scene].osc[osc].wt.table_f32(0, 0);
+    };
+    EXPECT_NE(samples(*first, 0, 0), nullptr);
+    EXPECT_EQ(samples(*first, 1, 2), samples(*second, 0, 0));
+
+    // What one of them writes is there at once; what comes from elsewhere, soon after somebody looks again.
+    const auto has = [&](std::string_view name) {
+        const auto now = second->patch_list();
+        return std::ranges::count(now->entries, name, &PatchListEntry::name) == 1;
+    };
+    first->installed_files()->add(folder.write("user/New/Mine/Bass.fxp", ""));
+    EXPECT_TRUE(has("Bass"));
+    folder.write("user/Mine/Pad.fxp", "");
+    const auto third = start();
+    for (int tries = 0; !has("Pad") && tries < 500; ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(has("Pad") && has("Bass") && has("Lead"));
+    EXPECT_EQ(list->entries.size(), 1u) << "a list never changes";
 }

@@ -24,12 +24,15 @@ struct WavetableRequests : Instances
     }
 
     static int sound(const OscillatorStorage& osc) { return int(osc.wt.table_f32(0, 0)[5] * 16384.f + 0.5f); }
-    int id_of(const std::string& name) const
+    std::string file(int n) const
+    {
+        return platform::path_to_utf8(folder / ("data/wavetables/Basic/" + std::to_string(n) + ".wt"));
+    }
+    std::string listed_as(const OscillatorStorage& osc) const
     {
         const auto list = storage->wt_list();
-        for (int id = 0; id < int(list->entries.size()); ++id)
-            if (list->entries[id].name == name) return id;
-        return -1;
+        const int place = storage->find_wavetable(*list, osc);
+        return place < 0 ? "" : list->entries[place].name;
     }
 
     std::unique_ptr<OvrinStorage> storage = start_with_wavetables();
@@ -43,23 +46,21 @@ TEST_F(WavetableRequests, ANewInstanceHasTheFirstTableEverywhere)
         for (const auto& each : scene.osc) EXPECT_EQ(sound(each), 1000);
 }
 
-TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndIndex)
+TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndPlace)
 {
     osc.wt.refresh_display = false;
-    osc.wt.request.load(id_of("3"));
+    osc.wt.request.exchange(file(3));
     storage->finish_wavetable_loads();
     EXPECT_EQ(sound(osc), 3000);
-    EXPECT_EQ(osc.wt.current_id, id_of("3"));
+    EXPECT_EQ(listed_as(osc), "3");
     EXPECT_STREQ(osc.wavetable_display_name, "3");
     EXPECT_TRUE(osc.wt.refresh_display);
     EXPECT_EQ(osc.pending_type, -1);
 
     // Another one comes before it in the list.
-    const int before = osc.wt.current_id;
     write_wavetable("data/wavetables/Basic/0.wt", 500);
-    storage->refresh_wavetable_list();
-    EXPECT_EQ(osc.wt.current_id, before + 1);
-    EXPECT_EQ(osc.wt.current_id, id_of("3"));
+    storage->refresh_lists();
+    EXPECT_EQ(listed_as(osc), "3");
 }
 
 TEST_F(WavetableRequests, AFileMakesItsOscillatorPlayIt)
@@ -67,29 +68,27 @@ TEST_F(WavetableRequests, AFileMakesItsOscillatorPlayIt)
     osc.wt.request.load(platform::path_to_utf8(folder / "dropped/Größe 1.5.wt"));
     storage->finish_wavetable_loads();
     EXPECT_EQ(sound(osc), 9000);
-    EXPECT_EQ(osc.wt.current_id, -1);
+    EXPECT_EQ(listed_as(osc), "");
     EXPECT_STREQ(osc.wavetable_display_name, "Größe 1.5");
     EXPECT_EQ(osc.pending_type, ot_wavetable);
 
     osc.type.value.i = ot_window;
     osc.pending_type = -1;
-    osc.wt.request.load((folder / "data/wavetables/Basic/2.wt").string());
+    osc.wt.request.load(file(2));
     storage->finish_wavetable_loads();
-    EXPECT_EQ(osc.wt.current_id, id_of("2"));
+    EXPECT_EQ(listed_as(osc), "2");
     EXPECT_EQ(osc.pending_type, -1);
 }
 
 TEST_F(WavetableRequests, ARefusedFileChangesNothing)
 {
-    osc.wt.request.load(id_of("2"));
+    osc.wt.request.exchange(file(2));
     storage->finish_wavetable_loads();
     for (const char* name : {"dropped/song.mp3", "dropped/missing.wt"}) {
         osc.wt.request.load((folder / name).string());
         storage->finish_wavetable_loads();
-        osc.wt.request.load(99);
-        storage->finish_wavetable_loads();
         EXPECT_EQ(sound(osc), 2000);
-        EXPECT_EQ(osc.wt.current_id, id_of("2"));
+        EXPECT_EQ(listed_as(osc), "2");
         EXPECT_STREQ(osc.wavetable_display_name, "2");
         EXPECT_EQ(osc.pending_type, -1);
     }
@@ -98,12 +97,11 @@ TEST_F(WavetableRequests, ARefusedFileChangesNothing)
 
 TEST_F(WavetableRequests, ATableThatComesTooLateIsDropped)
 {
-    osc.wt.request.load(id_of("2"));
+    osc.wt.request.exchange(file(2));
     while (osc.wt.request.is_waiting()) storage->perform_queued_wavetable_loads();
     osc.wt.request.cancel(); // another patch has come
-    osc.wt.current_id = -1;
     storage->finish_wavetable_loads();
-    EXPECT_EQ(osc.wt.current_id, -1);
+    EXPECT_EQ(sound(osc), 1000);
 }
 
 TEST_F(WavetableRequests, ExportsNeverReplaceAFile)
@@ -112,7 +110,11 @@ TEST_F(WavetableRequests, ExportsNeverReplaceAFile)
     storage->export_wavetable_wav("Saw", osc.wt);
     const std::string exported = folder.read("user/Exported Wavetables/Saw_1.wav");
     EXPECT_EQ(exported, folder.read("user/Exported Wavetables/Saw.wav"));
-    EXPECT_GE(id_of("Saw_1"), 0);
+    const auto is_listed = [&](const char* name) {
+        const auto list = storage->wt_list();
+        return std::ranges::count(list->entries, name, &PatchListEntry::name) == 1;
+    };
+    EXPECT_TRUE(is_listed("Saw_1"));
     EXPECT_THAT(take_messages(), ElementsAre(EndsWith("Saw.wav"), EndsWith("Saw_1.wav")));
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
     {
@@ -122,7 +124,7 @@ TEST_F(WavetableRequests, ExportsNeverReplaceAFile)
     storage->export_wavetable_wav("../../Saw", osc.wt);
     EXPECT_THAT(take_messages(),
                 ElementsAre(EndsWith("Full.wav!File too large"), EndsWith("Saw.wav!Invalid argument")));
-    EXPECT_EQ(id_of("Full"), -1);
+    EXPECT_FALSE(is_listed("Full"));
 }
 
 using WavetableRequestsThreads = WavetableRequests;
@@ -140,12 +142,12 @@ TEST_F(WavetableRequestsThreads, TheAudioThreadOnlyPutsTablesInPlace)
         EXPECT_EQ(memory_calls, 0);
     });
     for (int i = 0; i < 300; ++i) {
-        osc.wt.request.load(id_of(std::to_string(i % 3 + 1)));
-        if (i % 10 == 0) storage->refresh_wavetable_list();
+        osc.wt.request.exchange(file(i % 3 + 1));
+        if (i % 10 == 0) storage->refresh_lists();
         const std::lock_guard drawing(storage->wavetable_mutex);
         EXPECT_NE(sound(osc), 0);
     }
-    osc.wt.request.load(id_of("2"));
+    osc.wt.request.exchange(file(2));
     playing = false;
     audio.join();
     storage->finish_wavetable_loads();

@@ -2,6 +2,7 @@
 
 #include "common/patch/mseg_model.h"
 #include "common/storage/clipboard.h"
+#include "common/storage/file_list.h"
 #include "common/tuning/tunings.h"
 #include "engine/fxp_file.h"
 #include "odd_things.h"
@@ -173,7 +174,9 @@ void WindowThread::change_settings()
         synth.set_controller_smoothing_mode(dice.from(-1, 3));
         break;
     case 3:
-        patch.scene[s].osc[o].wt.request.load(dice.below(50));
+        if (const auto list = storage.wt_list(); !list->entries.empty())
+            patch.scene[s].osc[o].wt.request.exchange(
+                platform::path_to_utf8(list->entries[dice.below(int(list->entries.size()))].path));
         break;
     case 4:
         patch.scene[s].osc[o].pending_type = dice.below(n_osc_types);

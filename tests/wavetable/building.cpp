@@ -125,11 +125,11 @@ TEST(Wavetable, CopiesStandAlone)
     {
         Wavetable original;
         original.build_from_data(bytes_of(std::vector<float>(64, 0.5f)), header(32, 2), false);
-        original.current_id = 7;
-        original.request.load(3);
+        original.file = "/a.wt";
+        original.request.load("/b.wt");
         copy.copy_from(original);
     }
     EXPECT_FLOAT_EQ(copy.table_f32(1, 1)[8], 0.5f);
-    EXPECT_EQ(copy.current_id, 7);
+    EXPECT_EQ(copy.file, "/a.wt");
     EXPECT_FALSE(copy.request.is_waiting());
 }

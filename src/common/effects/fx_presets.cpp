@@ -6,6 +6,7 @@
 #include "common/effects/effect_types.h"
 #include "common/parameters/value_names.h"
 #include "common/storage/file_names.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/storage.h"
 #include "platform/files.h"
 
@@ -19,12 +20,12 @@ namespace
 {
 constexpr const char* extension = ".ovrfx";
 
-struct Scan
+// What the texts of the files say, for as long as they are the same.
+struct Reading
 {
-    std::string folder;
+    std::shared_ptr<const InstalledFiles::Texts> texts;
     std::map<int, std::vector<UserFxPreset>> presets; // by type
-};
-std::optional<Scan> last_scan;
+} last_reading;
 
 // ---- Reading
 
@@ -38,11 +39,10 @@ void complete(EffectSetting& setting)
             setting.controls[n].number = 0.;
 }
 
-std::optional<UserFxPreset> read_preset(const fs::path& file)
+std::optional<UserFxPreset> read_preset(const std::string& text)
 {
-    const auto text = platform::read_text(file);
     TiXmlDocument document;
-    if (!text || !xml::parse(document, *text)) return {};
+    if (!xml::parse(document, text)) return {};
     const TiXmlElement* root = xml::child(document, "single-fx");
     const TiXmlElement* snapshot = root ? xml::child(*root, "snapshot") : nullptr;
     if (!snapshot || !snapshot->Attribute("name")) return {};
@@ -52,25 +52,6 @@ std::optional<UserFxPreset> read_preset(const fs::path& file)
     UserFxPreset preset{xml::text_attribute(*snapshot, "name"), EffectSetting::read(type, *snapshot)};
     complete(preset.setting);
     return preset;
-}
-
-Scan scan(const OvrinStorage& storage)
-{
-    Scan found{storage.user_fx_path, {}};
-    const fs::path root = platform::path_from_utf8(found.folder);
-    std::error_code error;
-    if (!fs::exists(root, error)) return found;
-    for (fs::recursive_directory_iterator entry(root, error), end; !error && entry != end;
-         entry.increment(error))
-        if (entry->path().extension() == extension)
-            if (auto preset = read_preset(entry->path()))
-                found.presets[preset->setting.type].push_back(std::move(*preset));
-    if (error)
-        storage.messages.show_error("Experienced file system error when scanning user FX. " + error.message(),
-                                    "FileSystem Error");
-    for (auto& [type, presets] : found.presets)
-        std::ranges::sort(presets, {}, [](const auto& preset) { return lower_case(preset.name); });
-    return found;
 }
 
 // ---- Writing
@@ -110,24 +91,25 @@ std::string text_of(const std::string& name, const FxStorage& effect)
 
 void write_preset(const fs::path& file, const std::string& text, const OvrinStorage& storage)
 {
-    std::error_code why;
-    fs::create_directories(file.parent_path(), why);
-    if (!platform::write_text(file, text, &why))
+    if (!platform::write_text(file, text))
         storage.messages.show_error(
             "Unable to open FX preset file '" + platform::path_to_utf8(file) + "' for writing!", "Error");
-    UserFxPresets::forget();
+    else
+        storage.installed_files()->add(file);
 }
 }
 
 const std::vector<UserFxPreset>& UserFxPresets::of_type(int effect_type, const OvrinStorage& storage)
 {
-    if (!last_scan || last_scan->folder != storage.user_fx_path) last_scan = scan(storage);
-    return last_scan->presets[effect_type];
-}
-
-void UserFxPresets::forget()
-{
-    last_scan.reset();
+    if (auto texts = storage.installed_files()->effect_presets(); texts != last_reading.texts) {
+        last_reading = {std::move(texts), {}};
+        for (const auto& [file, text] : *last_reading.texts)
+            if (auto preset = read_preset(text))
+                last_reading.presets[preset->setting.type].push_back(std::move(*preset));
+        for (auto& [type, presets] : last_reading.presets)
+            std::ranges::stable_sort(presets, {}, [](const auto& preset) { return lower_case(preset.name); });
+    }
+    return last_reading.presets[effect_type];
 }
 
 void UserFxPresets::save(const std::string& name, const FxStorage& effect, const OvrinStorage& storage)

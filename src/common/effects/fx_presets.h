@@ -14,11 +14,10 @@ struct UserFxPreset
     EffectSetting setting;
 };
 
-// All of them, in the user's folder. The files are read once, and anew after a change. For the UI thread.
+// All of them, in the user's folder. For the UI thread.
 namespace UserFxPresets
 {
 const std::vector<UserFxPreset>& of_type(int effect_type, const OvrinStorage&); // by name
-void forget();                                                                  // to read them anew
 
 // Under a name that the user typed. Asks before it replaces another one, and tells when it can't.
 void save(const std::string& name, const FxStorage&, const OvrinStorage&);

@@ -37,7 +37,7 @@ void read_wavetable(OscillatorStorage& osc, std::span<const std::byte> block)
     const auto header = read_record<WavetableHeader>(block);
     if (!osc.wt.build_from_data(block.subspan(sizeof header), header, false)) return;
     osc.wt.request.cancel();
-    osc.wt.current_id = -1;
+    osc.wt.file.clear();
     osc.wt.refresh_display = true;
     if (!*osc.wavetable_display_name)
         std::strcpy(osc.wavetable_display_name,

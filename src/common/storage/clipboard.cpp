@@ -1,7 +1,6 @@
 #include "common/storage/clipboard.h"
 
 #include "common/base/text.h"
-#include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 
 #include <algorithm>
@@ -27,9 +26,9 @@ bool belongs_to(const Parameter& parameter, const Parameter& first, int kind)
 
 Clipboard::ParameterCopy::ParameterCopy(const Parameter& from, int first_id)
     : offset(from.id - first_id), value(from.value), temposync(from.temposync),
-      extend_range(from.extend_range), deactivated(from.deactivated), porta_const_rate(from.porta_const_rate),
-      porta_gliss(from.porta_gliss), porta_retrigger(from.porta_retrigger), porta_curve(from.porta_curve),
-      deform_type(from.deform_type)
+      extend_range(from.extend_range), absolute(from.absolute), deactivated(from.deactivated),
+      porta_const_rate(from.porta_const_rate), porta_gliss(from.porta_gliss),
+      porta_retrigger(from.porta_retrigger), porta_curve(from.porta_curve), deform_type(from.deform_type)
 {
 }
 
@@ -38,6 +37,7 @@ void Clipboard::ParameterCopy::write_to(Parameter& to) const
     to.value = value;
     to.temposync = temposync;
     to.extend_range = extend_range;
+    to.absolute = absolute;
     to.deactivated = deactivated;
     to.porta_const_rate = porta_const_rate;
     to.porta_gliss = porta_gliss;
@@ -95,9 +95,6 @@ void Clipboard::copy_oscillator(const OscillatorStorage& from, OscillatorCopy& t
     if (!with_table || !from.wt.ready) return;
     to.table = std::make_unique<Wavetable>();
     to.table->copy_from(from.wt);
-    const auto list = storage.wt_list();
-    const int id = from.wt.current_id;
-    to.table_file = id >= 0 && id < int(list->entries.size()) ? list->entries[id].path : "";
     to.table_name = from.wavetable_display_name;
 }
 
@@ -160,9 +157,9 @@ void Clipboard::paste(int wanted, int s, int index)
         scene.mono_voice_priority = mono_voice_priority;
         scene.modulation_scene.clear();
         scene.modulation_voice.clear();
-        patch.refresh_control_types();
         OvrinPatch::declare_filter2_cutoff(scene);
     }
+    patch.refresh_control_types(); // some follow switches
     if (kind == lfo) {
         if (!step_sequences.empty()) patch.stepsequences[s][index] = step_sequences[0];
         if (!msegs.empty()) patch.msegs[s][index] = msegs[0];
@@ -178,7 +175,6 @@ void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,
     const std::lock_guard lock(storage.wavetable_mutex);
     osc.wt.request.cancel();
     osc.wt.swap(*table);
-    osc.wt.current_id = storage.wt_list()->find(from.table_file);
     osc.wt.refresh_display = true;
     copy_text(osc.wavetable_display_name, from.table_name);
 }

@@ -2,7 +2,6 @@
 
 #include "common/patch/records.h"
 
-#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
@@ -32,7 +31,6 @@ public:
     void paste(int kind, int scene, int index); // nothing happens unless this kind was copied
 
 private:
-    // `absolute` isn't among it: the place that is pasted into keeps its own.
     struct ParameterCopy
     {
         explicit ParameterCopy(const Parameter&, int first_id);
@@ -40,7 +38,7 @@ private:
 
         int offset; // from the first parameter of the copied part
         ParameterValue value;
-        bool temposync, extend_range, deactivated;
+        bool temposync, extend_range, absolute, deactivated;
         bool porta_const_rate, porta_gliss, porta_retrigger;
         int porta_curve, deform_type;
     };
@@ -49,7 +47,6 @@ private:
     {
         OscillatorExtraData extra;
         std::unique_ptr<Wavetable> table; // null: none was copied
-        std::filesystem::path table_file; // empty: it came from elsewhere
         std::string table_name;
     };
 

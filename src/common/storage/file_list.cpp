@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <system_error>
 
 namespace fs = std::filesystem;
 
@@ -17,58 +16,37 @@ bool has_type(const std::string& extension, std::initializer_list<std::string_vi
 {
     return std::find(types.begin(), types.end(), lower_case(extension)) != types.end();
 }
-
-// A link to one of the folders that it lies in would be followed for ever.
-bool leads_back(const fs::path& link, const fs::path& root)
-{
-    std::error_code ignored;
-    for (fs::path folder = link.parent_path();; folder = folder.parent_path()) {
-        if (fs::equivalent(folder, link, ignored)) return true;
-        if (folder == root || !folder.has_relative_path()) return false;
-    }
-}
 }
 
-std::string FileList::add_folder(const fs::path& root, std::initializer_list<std::string_view> types)
+void FileList::add_folder(const FolderTree& tree, const fs::path& root,
+                          std::initializer_list<std::string_view> types)
 {
-    std::error_code error;
-    if (!fs::is_directory(root, error)) return {};
-
-    struct Folder
-    {
-        fs::path path;
-        int category; // -1 for the root: files beside the categories aren't listed
-    };
-    std::string failure;
+    constexpr int outside = -2, no_category = -1; // files beside the categories aren't listed
     const int first = int(category.size());
-    std::vector<int> parents;
-    std::vector<Folder> folders = {{root, -1}};
-    for (std::size_t next = 0; next < folders.size(); ++next) {
-        const Folder folder = folders[next]; // a copy: the vector grows
-        const std::string prefix = folder.category < 0 ? "" : category[folder.category].name + "\\";
-        fs::directory_iterator entry(folder.path, error);
-        for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
-            const fs::path& path = entry->path();
-            if (folder.category >= 0 && has_type(platform::path_to_utf8(path.extension()), types)) {
-                entries.push_back({platform::path_to_utf8(path.stem()), path, folder.category});
-                ++category[folder.category].number_of_patches_in_category;
-            }
-            std::error_code dangling;
-            if (!entry->is_directory(dangling) || (entry->is_symlink(dangling) && leads_back(path, root)))
-                continue;
-            folders.push_back({path, int(category.size())});
-            parents.push_back(folder.category);
-            category.push_back({.name = prefix + platform::path_to_utf8(path.filename()),
-                                .children = {},
-                                .is_root = folder.category < 0,
-                                .internal_id = int(category.size())});
+    std::vector<int> parents, categories(tree.folders.size(), outside);
+    for (std::size_t i = 0; i < tree.folders.size(); ++i) {
+        const FolderTree::Folder& folder = tree.folders[i];
+        if (folder.path == root) {
+            categories[i] = no_category;
+            continue;
         }
-        if (error && failure.empty())
-            failure = fs::filesystem_error("Cannot read folder", folder.path, error).what();
-        error.clear();
+        const int parent = folder.parent < 0 ? outside : categories[std::size_t(folder.parent)];
+        if (parent == outside) continue;
+
+        const int id = categories[i] = int(category.size());
+        parents.push_back(parent);
+        const std::string prefix = parent == no_category ? "" : category[std::size_t(parent)].name + "\\";
+        category.push_back({.name = prefix + platform::path_to_utf8(folder.path.filename()),
+                            .children = {},
+                            .is_root = parent == no_category,
+                            .internal_id = id});
+        for (const fs::path& file : folder.files) {
+            if (!has_type(platform::path_to_utf8(file.extension()), types)) continue;
+            entries.push_back({platform::path_to_utf8(file.stem()), file, id});
+            ++category.back().number_of_patches_in_category;
+        }
     }
     link_categories(first, parents);
-    return failure;
 }
 
 // Builds the tree of the categories from this one on. Parents come before their children.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/storage/folder_tree.h"
+
 #include <filesystem>
 #include <initializer_list>
 #include <string>
@@ -35,9 +37,9 @@ struct FileList
     std::vector<int> ordering;          // indices of the entries as shown
     std::vector<int> category_ordering; // the same of the categories, each of the three groups for itself
 
-    // Adds the folders below the root, with their files of these types (".fxp", in lower case). A missing
-    // root has none. Folders that can't be read are left out; the text tells about the first of them.
-    std::string add_folder(const std::filesystem::path& root, std::initializer_list<std::string_view> types);
+    // Adds the folders below this one, with their files of these types (".fxp", in lower case).
+    void add_folder(const FolderTree&, const std::filesystem::path&,
+                    std::initializer_list<std::string_view> types);
 
     // Fill in the orders: patches by name over all categories, wavetables category by category.
     void sort_as_patches();

@@ -4,6 +4,7 @@
 #include "common/base/text.h"
 #include "common/base/xml.h"
 #include "common/storage/file_names.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/storage.h"
 #include "platform/files.h"
 
@@ -79,11 +80,11 @@ void write_parameter(const Parameter& parameter, TiXmlElement& element)
 void write_preset(const fs::path& file, const std::string& text, const OvrinStorage& storage)
 {
     std::error_code why;
-    fs::create_directories(file.parent_path(), why);
     if (!platform::write_text(file, text, &why))
         storage.messages.show_error("Could not save " + platform::path_to_utf8(file) + ": " + why.message(),
                                     message_title);
-    ModulatorPresetLibrary::clearScanCache();
+    else
+        storage.installed_files()->add(file);
 }
 
 // ---- Folders
@@ -101,25 +102,22 @@ std::string category_of(const fs::path& folder)
     return name;
 }
 
-void add_folder(const fs::path& root, std::map<std::string, ModulatorPresetCategory>& categories)
+void add_folder(const FolderTree& tree, const fs::path& root,
+                std::map<std::string, ModulatorPresetCategory>& categories)
 {
-    std::error_code error; // a folder that can't be read ends the walk
-    for (fs::recursive_directory_iterator entry(root, error), end; !error && entry != end;
-         entry.increment(error)) {
-        const fs::path& file = entry->path();
-        if (platform::path_to_utf8(file.extension()) != extension) continue;
+    for (const fs::path& file : tree.files_below(root, extension)) {
         std::string name = category_of(file.parent_path().lexically_relative(root));
         categories[name].presets.push_back({platform::path_to_utf8(file.stem()), file});
         for (; !name.empty(); name = categories[name].parent()) categories[name].path = name;
     }
 }
 
-struct Scan
+// For as long as there are the same files.
+struct Listing
 {
-    std::string data_path, user_path; // of the instance that it was made for
+    std::shared_ptr<const InstalledFiles::Contents> files;
     std::vector<ModulatorPresetCategory> categories;
-    bool is_valid = false;
-} last_scan;
+} last_listing;
 }
 
 const char* ModulatorPresetLibrary::kind_of(int shape)
@@ -140,26 +138,21 @@ const char* ModulatorPresetLibrary::kind_of(int shape)
 const std::vector<ModulatorPresetCategory>&
 ModulatorPresetLibrary::scanPresetFolders(const OvrinStorage& storage)
 {
-    if (last_scan.is_valid && last_scan.data_path == storage.data_path &&
-        last_scan.user_path == storage.user_data_path)
-        return last_scan.categories;
+    const auto files = storage.installed_files()->contents();
+    if (last_listing.files == files) return last_listing.categories;
 
     std::map<std::string, ModulatorPresetCategory> categories;
-    add_folder(platform::path_from_utf8(combine_path(storage.data_path, "modulator_presets")), categories);
-    add_folder(user_folder(storage), categories);
-    last_scan = {storage.data_path, storage.user_data_path, {}, true};
+    add_folder(files->factory, platform::path_from_utf8(combine_path(storage.data_path, "modulator_presets")),
+               categories);
+    add_folder(files->user, user_folder(storage), categories);
+    last_listing = {files, {}};
     for (auto& [path, category] : categories) {
         std::ranges::stable_sort(category.presets, [](const ModulatorPreset& a, const ModulatorPreset& b) {
             return natural_order_compare_nocase(a.name.c_str(), b.name.c_str()) < 0;
         });
-        last_scan.categories.push_back(std::move(category));
+        last_listing.categories.push_back(std::move(category));
     }
-    return last_scan.categories;
-}
-
-void ModulatorPresetLibrary::clearScanCache()
-{
-    last_scan = {};
+    return last_listing.categories;
 }
 
 bool ModulatorPresetLibrary::loadPresetFile(const fs::path& file, OvrinStorage& storage, int scene, int index)

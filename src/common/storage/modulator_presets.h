@@ -31,9 +31,8 @@ namespace ModulatorPresetLibrary
 {
 const char* kind_of(int lfo_shape); // "LFO", "Envelope", "Step Seq" or "MSEG": what it calls itself
 
-// Every folder comes after the one that it lies in. They are read once, and anew after a change.
+// Every folder comes after the one that it lies in.
 const std::vector<ModulatorPresetCategory>& scanPresetFolders(const OvrinStorage&);
-void clearScanCache();
 
 // Tells the user why it can't be used, and leaves the LFO as it was.
 bool loadPresetFile(const std::filesystem::path&, OvrinStorage&, int scene, int lfo);

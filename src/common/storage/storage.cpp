@@ -3,13 +3,14 @@
 #include "common/base/text.h"
 #include "common/storage/clipboard.h"
 #include "common/storage/factory_configuration.h"
-#include "common/storage/file_list.h"
 #include "common/storage/file_names.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/user_defaults.h"
 #include "common/storage/wavetable_loader.h"
 #include "common/wavetable/wavetable_file.h"
 #include "platform/files.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace fs = std::filesystem;
@@ -52,9 +53,7 @@ OvrinStorage::OvrinStorage(const Folders& folders)
     find_folders(folders);
     configuration->load(data_path);
     load_midi_defaults();
-    refresh_wavetable_list();
-    refresh_patch_list();
-    load_first_wavetable();
+    if (!is_folder(platform::path_from_utf8(data_path) / "wavetables")) tell_of_missing_wavetables();
     load_window_wavetable();
     configuration->load_documentation(data_path);
 
@@ -84,97 +83,74 @@ void OvrinStorage::use_user_folder(const std::string& folder)
     user_data_path = folder;
     user_fx_path = combine_path(folder, "FXSettings");
     user_midi_mappings_path = combine_path(folder, "MIDIMappings");
+    auto next = InstalledFiles::of(data_path, folder);
+    const std::lock_guard lock(files_mutex);
+    files.swap(next);
 }
 
 void OvrinStorage::set_user_folder(const std::string& folder)
 {
     use_user_folder(folder);
     UserDefaults::set_string(*this, "userDataPath", folder);
-    refresh_wavetable_list();
-    refresh_patch_list();
     refresh_midi_mapping_list();
 }
 
 // ---- Lists
 
+std::shared_ptr<InstalledFiles> OvrinStorage::installed_files() const
+{
+    const std::lock_guard lock(files_mutex);
+    return files;
+}
+
 std::shared_ptr<const FileList> OvrinStorage::patch_list() const
 {
-    const std::lock_guard lock(list_mutex);
-    return patches;
+    const auto contents = installed_files()->contents();
+    return {contents, &contents->patches};
 }
 
 std::shared_ptr<const FileList> OvrinStorage::wt_list() const
 {
-    const std::lock_guard lock(list_mutex);
-    return wavetables;
+    const auto contents = installed_files()->contents();
+    return {contents, &contents->wavetables};
 }
 
-int OvrinStorage::get_adjacent_wavetable(int id, bool next) const
+void OvrinStorage::refresh_lists()
 {
-    return wt_list()->adjacent(id, next);
+    installed_files()->refresh();
+    tell_of_unreadable_folders();
+    const auto list = wt_list();
+    if (list->entries.empty() || list->entries[0].category >= list->first_thirdparty_category)
+        tell_of_missing_wavetables();
 }
 
-void OvrinStorage::replace(std::shared_ptr<const FileList>& list, FileList&& next)
+void OvrinStorage::tell_of_unreadable_folders() const
 {
-    auto replacement = std::make_shared<const FileList>(std::move(next));
-    const std::lock_guard lock(list_mutex);
-    list.swap(replacement);
+    const auto contents = installed_files()->contents();
+    for (const FolderTree* tree : {&contents->factory, &contents->user})
+        if (!tree->failure.empty())
+            messages.show_error("Experienced file system error when building patches. " + tree->failure,
+                                "FileSystem Error");
 }
 
-static FileList list_files(const OvrinStorage& storage, const char* factory, const char* third_party,
-                           std::initializer_list<std::string_view> types)
+void OvrinStorage::tell_of_missing_wavetables() const
 {
-    FileList list;
-    const fs::path data = platform::path_from_utf8(storage.data_path);
-    std::string failure = list.add_folder(data / factory, types);
-    list.first_thirdparty_category = int(list.category.size());
-    if (auto text = list.add_folder(data / third_party, types); failure.empty()) failure = std::move(text);
-    list.first_user_category = int(list.category.size());
-    if (auto text = list.add_folder(platform::path_from_utf8(storage.user_data_path), types); failure.empty())
-        failure = std::move(text);
-    if (!failure.empty())
-        storage.messages.show_error("Experienced file system error when building patches. " + failure,
-                                    "FileSystem Error");
-    return list;
+    messages.show_error("Ovrin was unable to load wavetables from '" + data_path +
+                            "'. Please reinstall Ovrin!",
+                        "Ovrin Installation Error");
 }
 
-void OvrinStorage::refresh_patch_list()
+// Tables that a patch has brought are those of the same name, if there are any.
+int OvrinStorage::find_wavetable(const FileList& list, const OscillatorStorage& osc) const
 {
-    FileList list = list_files(*this, "patches_factory", "patches_3rdparty", {".fxp"});
-    list.sort_as_patches();
-    replace(patches, std::move(list));
-}
-
-void OvrinStorage::refresh_wavetable_list()
-{
-    FileList list = list_files(*this, "wavetables", "wavetables_3rdparty", {".wt", ".wav"});
-    if (list.entries.empty() || list.entries[0].category >= list.first_thirdparty_category)
-        messages.show_error("Ovrin was unable to load wavetables from '" + data_path +
-                                "'. Please reinstall Ovrin!",
-                            "Ovrin Installation Error");
-    list.sort_as_wavetables();
-
     const std::lock_guard looking(patch_mutex);
-    const auto before = wt_list();
-    replace(wavetables, std::move(list));
-    for (SceneStorage& scene : patch->scene)
-        for (OscillatorStorage& osc : scene.osc)
-            if (const int id = osc.wt.current_id; before && id >= 0 && id < int(before->entries.size()))
-                osc.wt.current_id = wavetables->find(before->entries[id].path);
+    const std::lock_guard lock(wavetable_mutex);
+    if (!osc.wt.file.empty()) return list.find(platform::path_from_utf8(osc.wt.file));
+    const auto found = std::ranges::find(list.entries, osc.wavetable_display_name, &PatchListEntry::name);
+    return found == list.entries.end() ? -1 : int(found - list.entries.begin());
 }
 
 // ---- Wavetables
-
-// The first oscillator has something to draw before any sound is asked for.
-void OvrinStorage::load_first_wavetable()
-{
-    OscillatorStorage& osc = patch->scene[0].osc[0];
-    if (wavetables->entries.empty() || !load_wavetable_file(wavetables->entries[0].path, osc.wt, messages))
-        return;
-    osc.wt.request.cancel();
-    osc.wt.current_id = 0;
-    copy_text(osc.wavetable_display_name, wavetables->entries[0].name);
-}
 
 void OvrinStorage::load_window_wavetable()
 {
@@ -207,7 +183,6 @@ void OvrinStorage::export_wavetable_wav(const std::string& name, const Wavetable
 {
     const fs::path folder = platform::path_from_utf8(combine_path(user_data_path, "Exported Wavetables"));
     std::error_code error;
-    fs::create_directories(folder, error);
     auto file = file_in_folder(folder, name, ".wav");
     for (int n = 1; file && fs::exists(*file, error); ++n)
         file = file_in_folder(folder, name + "_" + std::to_string(n), ".wav");
@@ -223,8 +198,15 @@ void OvrinStorage::export_wavetable_wav(const std::string& name, const Wavetable
         messages.show_error("Unable to open file " + path + "!" + error.message(), "Wavetable Export");
         return;
     }
-    refresh_wavetable_list();
+    installed_files()->add(*file);
     messages.show_info("Exported to " + path, "Export Succeeded!");
+}
+
+bool OvrinStorage::set_mpe_pitch_bend_range(int semitones)
+{
+    if (semitones <= 0) return false;
+    mpe_pitch_bend_range = float(semitones);
+    return true;
 }
 
 // ---- What parameters ask

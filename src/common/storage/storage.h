@@ -18,6 +18,7 @@
 
 class Clipboard;
 class FactoryConfiguration;
+class InstalledFiles;
 class WavetableLoader;
 struct FileList;
 
@@ -66,8 +67,8 @@ public:
     // as they are meanwhile. The audio thread never waits for it; changes wait for the next block instead.
     mutable std::recursive_mutex patch_mutex;
     // The audio thread waits for this one: it is for changes of what sounds, never held for long.
-    std::recursive_mutex engine_mutex; // routings, step sequences, envelopes; control step, voices
-    std::mutex wavetable_mutex;        // held while a wavetable is replaced or drawn
+    std::recursive_mutex engine_mutex;  // routings, step sequences, envelopes; control step, voices
+    mutable std::mutex wavetable_mutex; // held while a wavetable is replaced or drawn
 
     // ---- Folders, with the system's separators; data_path ends with one. Changed by the UI thread only.
     std::string data_path, user_data_path, user_default_file_path, user_fx_path, user_midi_mappings_path;
@@ -75,12 +76,14 @@ public:
     void set_user_folder(const std::string&); // for good: kept as a preference, and the lists are read anew
 
     // ---- Patches and wavetables on disk. A list never changes for whoever holds it; its indices are good
-    // for it alone. Refreshing reads the folders again and puts a new one in its place.
+    // for it alone, as another one may take its place at any time.
     std::shared_ptr<const FileList> patch_list() const;
     std::shared_ptr<const FileList> wt_list() const;
-    void refresh_patch_list();
-    void refresh_wavetable_list();
-    int get_adjacent_wavetable(int id, bool next) const;
+    std::shared_ptr<InstalledFiles> installed_files() const; // which the lists are made of
+    void refresh_lists();                                    // reads the folders again
+    void tell_of_unreadable_folders() const;                 // among them
+    int find_wavetable(const FileList&,
+                       const OscillatorStorage&) const; // its present one; -1: it isn't there
 
     // ---- Wavetables. Oscillators get theirs through Wavetable::request: a thread of the storage reads the
     // file, and the control step puts the tables in place.
@@ -104,7 +107,8 @@ public:
     SharedWord<int> controller_smoothing_mode = -1;
     SharedWord<int> pitch_smoothing_mode = -1;
     std::atomic<bool> mpe_enabled{false};
-    SharedWord<float> mpe_pitch_bend_range = -1.f;
+    SharedWord<float> mpe_pitch_bend_range = 48.f; // semitones
+    bool set_mpe_pitch_bend_range(int semitones);  // false, and nothing changes, unless it is a range
     SharedWord<int> mono_pedal_mode = 0;
     // Preferences of this instance, asked before the file.
     std::map<std::string, std::pair<int, std::string>, std::less<>> user_default_overrides;
@@ -122,14 +126,13 @@ public:
 private:
     void find_folders(const Folders&);
     void use_user_folder(const std::string&);
-    void load_first_wavetable();
     void load_window_wavetable();
-    void replace(std::shared_ptr<const FileList>& list, FileList&& next);
+    void tell_of_missing_wavetables() const;
     MidiMapping current_midi_mapping() const;
     void apply_midi_mapping(const MidiMapping&);
 
     std::unique_ptr<OvrinPatch> patch;
-    mutable std::mutex list_mutex; // held to take or to replace the two pointers
-    std::shared_ptr<const FileList> patches, wavetables;
+    mutable std::mutex files_mutex; // held to take or to replace the pointer
+    std::shared_ptr<InstalledFiles> files;
     std::unique_ptr<WavetableLoader> wavetable_loader; // ends before what it uses
 };

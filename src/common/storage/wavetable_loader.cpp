@@ -7,12 +7,60 @@
 #include "platform/files.h"
 
 #include <chrono>
+#include <map>
+#include <mutex>
+#include <optional>
 
-bool load_wavetable_file(const std::filesystem::path& path, Wavetable& table, const Messages& messages)
+namespace fs = std::filesystem;
+
+namespace
 {
-    const WavetableFile file = read_wavetable_file(path);
-    if (!file.error.empty()) messages.show_error(file.error, file.error_title);
-    return !file.samples.empty() && table.build_from_data(file.samples, file.header, file.append_silence);
+// The tables that somebody plays, so that others who want the same file needn't read it.
+class KnownFiles
+{
+public:
+    std::optional<WavetableData> find(const fs::path& path, fs::file_time_type time) const
+    {
+        const std::lock_guard lock(guard);
+        const auto known = files.find(path);
+        return known != files.end() && known->second.time == time ? known->second.tables.recall()
+                                                                  : std::nullopt;
+    }
+    void add(const fs::path& path, fs::file_time_type time, const WavetableData& tables)
+    {
+        const std::lock_guard lock(guard);
+        std::erase_if(files, [](const auto& known) { return !known.second.tables.recall(); });
+        files.insert_or_assign(path, File{time, WavetableData::Memory(tables)});
+    }
+
+private:
+    struct File
+    {
+        fs::file_time_type time;
+        WavetableData::Memory tables;
+    };
+    mutable std::mutex guard;
+    std::map<fs::path, File> files;
+};
+KnownFiles known_files;
+}
+
+bool load_wavetable_file(const fs::path& path, Wavetable& table, const Messages& messages)
+{
+    std::error_code missing;
+    const auto time = fs::last_write_time(path, missing);
+    auto tables = missing ? std::nullopt : known_files.find(path, time);
+    if (!tables) {
+        const WavetableFile file = read_wavetable_file(path);
+        if (!file.error.empty()) messages.show_error(file.error, file.error_title);
+        tables.emplace();
+        if (file.samples.empty() || !tables->build_from_data(file.samples, file.header, file.append_silence))
+            return false;
+        if (!missing) known_files.add(path, time, *tables);
+    }
+    static_cast<WavetableData&>(table) = std::move(*tables);
+    table.file = platform::path_to_utf8(path);
+    return true;
 }
 
 WavetableLoader::WavetableLoader(OvrinStorage& storage)
@@ -57,10 +105,10 @@ void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
     // Another wish or another patch since then makes this one void.
     if (delivery.wish.number == osc.wt.request.latest_number()) {
         osc.wt.swap(delivery.table);
-        osc.wt.current_id = delivery.wish.id;
         osc.wt.refresh_display = true;
         copy_text(osc.wavetable_display_name, delivery.name);
-        if (!delivery.wish.path.empty() && !osc.plays_wavetable()) osc.request_type(ot_wavetable);
+        if (delivery.wish.purpose == WavetableRequest::Wish::play && !osc.plays_wavetable())
+            osc.request_type(ot_wavetable);
     }
     delivery.state = Delivery::placed;
 }
@@ -92,6 +140,7 @@ bool WavetableLoader::has_choices()
 
 void WavetableLoader::work()
 {
+    if (!std::exchange(has_begun, true)) storage.tell_of_unreadable_folders();
     for (int n = 0; n < count && !worker.is_stopping(); ++n) {
         Delivery& delivery = deliveries[n];
         if (delivery.state == Delivery::placed) {
@@ -109,19 +158,10 @@ void WavetableLoader::work()
 void WavetableLoader::load(Delivery& delivery, WavetableRequest& request)
 {
     delivery.wish = request.take();
-    WavetableRequest::Wish& wish = delivery.wish;
-    const auto list = storage.wt_list();
-    const auto& entries = list->entries;
-    std::filesystem::path path;
-    if (!wish.path.empty()) {
-        path = platform::path_from_utf8(wish.path);
-        delivery.name = platform::path_to_utf8(path.stem());
-        wish.id = list->find(path);
-    }
-    else if (wish.id >= 0 && wish.id < int(entries.size())) {
-        path = entries[wish.id].path;
-        delivery.name = entries[wish.id].name;
-    }
+    fs::path path = platform::path_from_utf8(delivery.wish.file);
+    if (delivery.wish.purpose == WavetableRequest::Wish::begin)
+        if (const auto list = storage.wt_list(); !list->entries.empty()) path = list->entries[0].path;
+    delivery.name = platform::path_to_utf8(path.stem());
     delivery.state = !path.empty() && load_wavetable_file(path, delivery.table, storage.messages)
                          ? Delivery::loaded
                          : Delivery::free;

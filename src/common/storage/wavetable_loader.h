@@ -50,9 +50,11 @@ private:
     void load(Delivery&, WavetableRequest&);
 
     OvrinStorage& storage;
+    bool has_begun = false; // the thread's
     std::array<Delivery, count> deliveries;
     platform::Worker worker; // woken by the control step. Ends before what it uses
 };
 
-// Reads a file into a table that nobody plays. False, with the table as it was, after telling the user why.
+// Reads a file into a table that nobody plays, or shares the tables of somebody who has read it. False, with
+// the table as it was, after telling the user why.
 bool load_wavetable_file(const std::filesystem::path&, Wavetable&, const Messages&);

@@ -69,12 +69,12 @@ private:
 };
 }
 
-bool WavetableData::build_from_data(std::span<const std::byte> samples, const WavetableHeader& header,
+bool WavetableData::build_from_data(std::span<const std::byte> source, const WavetableHeader& header,
                                     bool append_silence)
 {
     const int all_tables = header.count + (append_silence ? silent_tables : 0);
     if (header.size > max_size || !std::has_single_bit(header.size) || header.count == 0 ||
-        all_tables > max_tables || samples.size() < header.data_bytes())
+        all_tables > max_tables || source.size() < header.data_bytes())
         return false;
 
     WavetableData built;
@@ -84,27 +84,31 @@ bool WavetableData::build_from_data(std::span<const std::byte> samples, const Wa
     built.size_po2 = std::countr_zero(header.size);
     built.levels = std::max(1, built.size_po2);
     built.dt = 1.f / float(built.size);
-    built.floats.resize(built.float_place(built.levels, 0));
-    built.ints.resize(built.int_place(built.levels, 0));
+    const auto room = std::make_shared<Samples>();
+    room->floats.resize(built.float_place(built.levels, 0));
+    room->ints.resize(built.int_place(built.levels, 0));
+    built.samples = room;
+    built.floats = room->floats.data();
+    built.ints = room->ints.data();
 
-    built.read_samples(samples, header.count);
+    built.read_samples(*room, source, header.count);
     for (int level = 1; level < built.levels; ++level) {
-        built.halve_floats(level);
-        built.halve_ints(level);
+        built.halve_floats(*room, level);
+        built.halve_ints(*room, level);
     }
     built.ready = true;
     *this = std::move(built);
     return true;
 }
 
-void WavetableData::read_samples(std::span<const std::byte> samples, int count)
+void WavetableData::read_samples(Samples& to, std::span<const std::byte> source, int count) const
 {
     const bool from_int16 = flags & WavetableHeader::samples_are_int16;
     const std::size_t bytes = std::size_t(size) * (from_int16 ? 2 : 4);
     for (int table = 0; table < count; ++table) {
-        float* const to_float = floats.data() + float_place(0, table);
-        std::int16_t* const to_int = ints.data() + int_place(0, table) + padding;
-        const std::byte* const from = samples.data() + table * bytes;
+        float* const to_float = to.floats.data() + float_place(0, table);
+        std::int16_t* const to_int = to.ints.data() + int_place(0, table) + padding;
+        const std::byte* const from = source.data() + table * bytes;
         if (from_int16) {
             std::memcpy(to_int, from, bytes);
             if (flags & WavetableHeader::halve_int16) halve_int16_block(to_int, to_int, size);
@@ -116,21 +120,21 @@ void WavetableData::read_samples(std::span<const std::byte> samples, int count)
                 to_float, to_float + size, [](float x) { return !(std::abs(x) < 1e6f); }, 0.f);
             float_to_int16_block(to_float, to_int, size);
         }
-        pad(0, table);
+        pad(to, 0, table);
     }
 }
 
-void WavetableData::pad(int level, int table)
+void WavetableData::pad(Samples& of, int level, int table) const
 {
     const int length = size >> level;
-    std::int16_t* const samples = ints.data() + int_place(level, table) + padding;
+    std::int16_t* const ring = of.ints.data() + int_place(level, table) + padding;
     for (int i = 0; i < padding; ++i) {
-        samples[-1 - i] = samples[length - 1 - i % length];
-        samples[length + i] = samples[i % length];
+        ring[-1 - i] = ring[length - 1 - i % length];
+        ring[length + i] = ring[i % length];
     }
 }
 
-void WavetableData::halve_floats(int level)
+void WavetableData::halve_floats(Samples& of, int level) const
 {
     Halver<float, float> halver;
     const int length = size >> level, longer = 2 * length;
@@ -142,12 +146,12 @@ void WavetableData::halve_floats(int level)
             return from >= 0 && from < n_tables ? table_f32(level - 1, from)[i & (longer - 1)] : 0.f;
         });
         halver.filter(length);
-        float* const to = floats.data() + float_place(level, table);
+        float* const to = of.floats.data() + float_place(level, table);
         for (int c = 0; c < length; ++c) to[c] = halver.sums[0][c] + halver.sums[1][c];
     }
 }
 
-void WavetableData::halve_ints(int level)
+void WavetableData::halve_ints(Samples& of, int level) const
 {
     Halver<std::int16_t, std::int32_t> halver;
     const int length = size >> level, longer = 2 * length;
@@ -155,11 +159,11 @@ void WavetableData::halve_ints(int level)
         const std::int16_t* const from = table_i16(level - 1, table) + padding;
         halver.load(from, longer, [&](int i) { return from[i & (longer - 1)]; });
         halver.filter(length);
-        std::int16_t* const to = ints.data() + int_place(level, table) + padding;
+        std::int16_t* const to = of.ints.data() + int_place(level, table) + padding;
         for (int c = 0; c < length; ++c) {
             const std::int64_t sum = (std::int64_t(halver.sums[0][c]) + halver.sums[1][c]) >> 16;
             to[c] = std::int16_t(std::clamp<std::int64_t>(sum, -32768, 32767));
         }
-        pad(level, table);
+        pad(of, level, table);
     }
 }

@@ -6,7 +6,10 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <span>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -30,7 +33,8 @@ struct WavetableHeader
 static_assert(sizeof(WavetableHeader) == 12);
 
 // A set of single-cycle tables (or slices of a sample) as floats and as 16-bit integers, each with halved
-// copies for high pitches. Tables 0 to 2 can always be read once it is ready.
+// copies for high pitches. Tables 0 to 2 can always be read once it is ready. Copies cost nothing: the
+// samples never change, and all copies share them.
 class WavetableData
 {
 public:
@@ -50,17 +54,25 @@ public:
     // Null where there is none. 16-bit tables begin with their padding.
     const float* table_f32(int level, int table) const
     {
-        return has(level, table) ? floats.data() + float_place(level, table) : nullptr;
+        return has(level, table) ? floats + float_place(level, table) : nullptr;
     }
     const std::int16_t* table_i16(int level, int table) const
     {
-        return has(level, table) ? ints.data() + int_place(level, table) : nullptr;
+        return has(level, table) ? ints + int_place(level, table) : nullptr;
     }
 
     // False, with nothing changed, for a header outside the limits or a source that is too short.
-    bool build_from_data(std::span<const std::byte> samples, const WavetableHeader&, bool append_silence);
+    bool build_from_data(std::span<const std::byte> source, const WavetableHeader&, bool append_silence);
+
+    class Memory;
 
 private:
+    struct Samples
+    {
+        std::vector<float> floats;
+        std::vector<std::int16_t> ints;
+    };
+
     int table_count() const { return std::max(n_tables, 3); }
     bool has(int level, int table) const
     {
@@ -78,13 +90,32 @@ private:
         return float_place(level, table) + std::size_t(2 * padding) * (level * table_count() + table);
     }
 
-    void read_samples(std::span<const std::byte>, int count);
-    void halve_floats(int level);
-    void halve_ints(int level);
-    void pad(int level, int table);
+    void read_samples(Samples&, std::span<const std::byte>, int count) const;
+    void halve_floats(Samples&, int level) const;
+    void halve_ints(Samples&, int level) const;
+    void pad(Samples&, int level, int table) const;
 
-    std::vector<float> floats;
-    std::vector<std::int16_t> ints;
+    std::shared_ptr<const Samples> samples;
+    const float* floats = nullptr; // of the samples
+    const std::int16_t* ints = nullptr;
+};
+
+// Remembers tables for as long as somebody has a copy of them.
+class WavetableData::Memory
+{
+public:
+    explicit Memory(const WavetableData& data) : frame(data), samples(data.samples) { frame.samples.reset(); }
+
+    std::optional<WavetableData> recall() const // nothing: they have gone
+    {
+        WavetableData data = frame;
+        data.samples = samples.lock();
+        return data.samples ? std::optional(std::move(data)) : std::nullopt;
+    }
+
+private:
+    WavetableData frame;
+    std::weak_ptr<const Samples> samples;
 };
 
 // The tables of an oscillator, with what the editor and the storage tell each other about them.
@@ -92,13 +123,17 @@ class Wavetable : public WavetableData
 {
 public:
     WavetableRequest request;                // for another table
-    std::atomic<int> current_id{-1};         // index in the storage's list, -1 for tables from elsewhere
+    std::string file;                        // that they are from, in UTF-8; empty: a patch brought them
     std::atomic<bool> refresh_display{true}; // another table has come
 
     void copy_from(const Wavetable& other)
     {
         WavetableData::operator=(other);
-        current_id = other.current_id.load();
+        file = other.file;
     }
-    void swap(Wavetable& other) noexcept { std::swap<WavetableData>(*this, other); } // nothing else
+    void swap(Wavetable& other) noexcept // never allocates
+    {
+        std::swap<WavetableData>(*this, other);
+        file.swap(other.file);
+    }
 };

@@ -10,17 +10,29 @@
 class WavetableRequest
 {
 public:
-    void load(int id) { make({id, {}}); }                        // of the storage's list
-    void load(std::string path) { make({-1, std::move(path)}); } // of a file
-    void load_first() { make({0, {}}, false); }                  // so that there is something to draw
-    void cancel() { make({}); }                                  // and of what is on its way
-    bool is_choice() const { return choice; }                    // the user's, unlike the first one
+    void load(std::string file) { make({std::move(file), Wish::play}); } // UTF-8
+    void exchange(std::string file)
+    {
+        make({std::move(file), Wish::replace});
+    } // if it still plays wavetables
+    void load_first()
+    {
+        make({{}, Wish::begin});
+    }                                         // of the storage's list, so that there is something to draw
+    void cancel() { make({}); }               // and of what is on its way
+    bool is_choice() const { return choice; } // the user's, unlike the first one
 
     // ---- For the loader. The first two never wait.
     struct Wish
     {
-        int id = -1;
-        std::string path;
+        std::string file;
+        enum Purpose
+        {
+            none,
+            play, // which makes the oscillator one that plays wavetables
+            replace,
+            begin
+        } purpose = none;
         unsigned number = 0; // grows with every wish and every cancelling
     };
     bool is_waiting() const { return waiting; }
@@ -33,13 +45,13 @@ public:
     }
 
 private:
-    void make(Wish next, bool is_choice = true)
+    void make(Wish next)
     {
         const std::lock_guard lock(guard);
-        choice = is_choice;
         next.number = ++number;
         wish = std::move(next);
-        waiting = wish.id >= 0 || !wish.path.empty();
+        choice = wish.purpose == Wish::play || wish.purpose == Wish::replace;
+        waiting = wish.purpose != Wish::none;
     }
 
     std::mutex guard; // over the wish

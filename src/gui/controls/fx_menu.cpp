@@ -61,7 +61,8 @@ Menu CFxMenu::buildMenu()
     if (effect.type.value.i != fxt_off)
         menu.add(toSentenceCaseForMenu("Save FX Preset"),
                  later([](CFxMenu& self) { self.promptSavePreset(); }));
-    menu.add(toSentenceCaseForMenu("Refresh FX Preset List"), UserFxPresets::forget);
+    menu.add(toSentenceCaseForMenu("Refresh FX Preset List"),
+             later([](CFxMenu& self) { self.storage.refresh_lists(); }));
     return menu;
 }
 

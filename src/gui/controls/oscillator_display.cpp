@@ -9,6 +9,7 @@
 #include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
 #include "gui/window/menu.h"
+#include "platform/files.h"
 
 COscillatorDisplay::COscillatorDisplay(EditorServices& editor, OvrinStorage& storage, int scene, int index)
     : editor(editor), storage(storage), scene(scene), index(index),
@@ -96,9 +97,10 @@ void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
     }
     case previous_wavetable:
     case next_wavetable: {
-        const int next = storage.get_adjacent_wavetable(osc.wt.current_id, zone == next_wavetable);
+        const auto list = storage.wt_list();
+        const int next = list->adjacent(storage.find_wavetable(*list, osc), zone == next_wavetable);
         if (next < 0) return;
-        osc.wt.request.load(next);
+        osc.wt.request.exchange(platform::path_to_utf8(list->entries[next].path));
         return editor.wavetableRequested();
     }
     case wavetable_name:
@@ -221,10 +223,8 @@ std::string COscillatorDisplay::wavetable_text() const
 {
     const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard reading(storage.wavetable_mutex);
-    const auto list = storage.wt_list();
-    const int id = osc.wt.current_id;
     std::string name = osc.wavetable_display_name;
-    if (name.empty() && id >= 0 && id < int(list->entries.size())) name = list->entries[id].name;
+    if (name.empty()) name = platform::path_to_utf8(platform::path_from_utf8(osc.wt.file).stem());
     if (name.empty())
         return osc.wt.flags & WavetableHeader::one_shot_sample ? "(Patch Sample)" : "(Patch Wavetable)";
     for (const std::string_view type : {".wt", ".wav"}) // older patches keep the file's whole name

@@ -185,7 +185,7 @@ void CPatchBrowser::add_commands(Menu& menu)
         });
     };
     add("Load Patch from File...", [](CPatchBrowser& self) { self.editor.openPatchFile(); });
-    add("Refresh Patch List", [](CPatchBrowser& self) { self.storage.refresh_patch_list(); });
+    add("Refresh Patch List", [](CPatchBrowser& self) { self.storage.refresh_lists(); });
     menu.add_separator();
     add("Open User Patches Folder...",
         [](CPatchBrowser& self) { self.editor.openUrl(self.storage.user_data_path); });

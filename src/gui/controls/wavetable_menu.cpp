@@ -11,12 +11,12 @@ namespace
 {
 constexpr int rows_per_column = 32;
 
-// The submenus of the folders. A choice is looked up in the list as it is by then.
+// The submenus of the folders.
 class Folders
 {
 public:
     Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc)
-        : editor(editor), storage(storage), osc(osc), list(storage.wt_list())
+        : editor(editor), osc(osc), list(storage.wt_list()), played(storage.find_wavetable(*list, osc))
     {
     }
 
@@ -44,16 +44,13 @@ private:
         for (const int i : list->ordering) {
             const PatchListEntry& entry = list->entries[i];
             if (entry.category != index) continue;
-            const bool is_played = i == osc.wt.current_id;
             menu.add(entry.name,
-                     [&editor = editor, &storage = storage, &osc = osc, path = entry.path] {
-                         const int id = storage.wt_list()->find(path);
-                         if (id < 0) return;
-                         osc.wt.request.load(id);
+                     [&editor = editor, &osc = osc, file = platform::path_to_utf8(entry.path)] {
+                         osc.wt.request.exchange(file);
                          editor.wavetableRequested();
                      })
-                .ticked = is_played;
-            menu.ticked |= is_played;
+                .ticked = i == played;
+            menu.ticked |= i == played;
         }
         for (const PatchCategory& child : category.children)
             if (child.number_of_patches_in_category_and_children > 0)
@@ -62,9 +59,9 @@ private:
     }
 
     EditorServices& editor;
-    OvrinStorage& storage;
     OscillatorStorage& osc;
     std::shared_ptr<const FileList> list;
+    const int played;
 };
 
 std::string export_name(const OvrinStorage& storage, int scene, int index)
@@ -98,7 +95,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
                                  editor.projectChanged();
                              });
     });
-    add("Refresh Wavetable List", [&storage] { storage.refresh_wavetable_list(); });
+    add("Refresh Wavetable List", [&storage] { storage.refresh_lists(); });
 
     menu.add_separator();
     // The window may be closed before a file is chosen, and its controls made anew.

@@ -2,13 +2,13 @@
 
 #include "common/base/text.h"
 #include "common/base/xml.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/storage.h"
 #include "common/storage/user_defaults.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <algorithm>
-#include <deque>
 #include <filesystem>
 #include <set>
 #include <utility>
@@ -24,36 +24,17 @@ std::string text_of(const fs::path& folder)
     return platform::path_to_utf8(folder / ""); // ends with a separator
 }
 
-// The folders of skins below the root, the nearest first. Links are followed, but no folder is visited twice.
-std::vector<fs::path> find_skins(const fs::path& root, std::set<fs::path>& visited)
+// The folders of skins in a tree, the nearest first. Links may lead to some of them again.
+std::vector<fs::path> find_skins(const FolderTree& tree, std::set<fs::path>& visited)
 {
-    struct Folder
-    {
-        fs::path path, real_path;
-    };
-    std::error_code error;
-    std::deque<Folder> waiting = {{root, fs::canonical(root, error)}};
-    if (error) return {};
+    if (!tree.failure.empty())
+        SkinCatalog::errorStream << "Unable to travese for skins in user directory: " << tree.failure << "\n";
     std::vector<fs::path> found;
-    for (; !waiting.empty(); waiting.pop_front()) {
-        const auto& [path, real_path] = waiting.front();
-        fs::directory_iterator entry(path, error);
-        for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
-            std::error_code dangling;
-            if (!entry->is_directory(dangling)) continue;
-            const auto real = entry->is_symlink(dangling) ? fs::canonical(entry->path(), dangling)
-                                                          : real_path / entry->path().filename();
-            if (dangling || !visited.insert(real).second) continue;
-            const bool is_skin = entry->path().extension() == ".ovrin-skin";
-            if (is_skin) found.push_back(entry->path());
-            // An unpacked skin may lie in a folder of the same name. Below its skin.xml there are only
-            // images.
-            if (!is_skin || !fs::exists(entry->path() / "skin.xml", dangling))
-                waiting.push_back({entry->path(), real});
-        }
-        if (error)
-            SkinCatalog::errorStream << "Unable to travese for skins in user directory: "
-                                     << fs::filesystem_error("", path, error).what() << "\n";
+    for (const FolderTree::Folder& folder : tree.folders) {
+        std::error_code gone;
+        if (folder.parent >= 0 && folder.path.extension() == ".ovrin-skin" &&
+            visited.insert(fs::canonical(folder.path, gone)).second)
+            found.push_back(folder.path);
     }
     return found;
 }
@@ -81,13 +62,10 @@ void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
 {
     skins.clear();
     are_named = false;
-    const std::pair<fs::path, RootType> roots[] = {{platform::path_from_utf8(storage.data_path), FACTORY},
-                                                   {platform::path_from_utf8(storage.user_data_path), USER}};
+    const auto files = storage.installed_files()->contents();
     std::set<fs::path> visited; // one root may lie in the other
-    std::error_code missing;
-    for (const auto& [root, type] : roots) visited.insert(fs::canonical(root, missing));
-    for (const auto& [root, type] : roots)
-        for (const fs::path& folder : find_skins(root, visited))
+    for (const auto& [tree, type] : {std::pair(&files->factory, FACTORY), std::pair(&files->user, USER)})
+        for (const fs::path& folder : find_skins(*tree, visited))
             skins.push_back({type, text_of(folder.parent_path()), text_of(folder.filename()), {}, {}});
 
     if (factory_default.name.empty()) {
@@ -122,6 +100,17 @@ const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
     return skins;
 }
 
+// The factory's skin needs no search, which may take its time when the first window opens.
+bool SkinCatalog::is_where_expected(const OvrinStorage& storage)
+{
+    const Entry usual{FACTORY, storage.data_path, text_of("default.ovrin-skin"), {}, {}};
+    std::error_code missing;
+    if (factory_default.name.empty() &&
+        fs::exists(platform::path_from_utf8(usual.root + usual.name + "skin.xml"), missing))
+        factory_default = usual;
+    return !factory_default.name.empty();
+}
+
 std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::getSkin(const Entry& entry)
 {
     auto& skin = cache[{entry.root, entry.name}];
@@ -131,8 +120,10 @@ std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::getSkin(const Entry& entry)
 
 std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::defaultSkin(const OvrinStorage& storage)
 {
-    rescanForSkins(storage);
+    storage.installed_files()->look_again();
     const auto name = UserDefaults::get_string(storage, "defaultSkin", "");
+    if (name.empty() && is_where_expected(storage)) return getSkin(factory_default);
+    rescanForSkins(storage);
     const int type = UserDefaults::get_int(storage, "defaultSkinRootType", UNSPECIFIED);
     const auto is_chosen = [&](const Entry& skin) {
         return skin.name == name && (type == UNSPECIFIED || skin.rootType == type);

@@ -35,7 +35,7 @@ public:
 
     static SkinCatalog& get();
 
-    void rescanForSkins(const OvrinStorage&);
+    void rescanForSkins(const OvrinStorage&);   // among the files that it knows
     const std::vector<Entry>& availableSkins(); // by display name
     const Entry& defaultEntry() const { return factory_default; }
 
@@ -47,6 +47,8 @@ public:
     static std::ostringstream errorStream;
 
 private:
+    bool is_where_expected(const OvrinStorage&);
+
     std::vector<Entry> skins;
     bool are_named = false; // and in order
     Entry factory_default;

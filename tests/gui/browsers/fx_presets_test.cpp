@@ -12,11 +12,7 @@ struct FxPresets : Test, Installation
     std::unique_ptr<OvrinStorage> storage = start();
     FxStorage& effect = storage->get_patch().fx[0];
 
-    FxPresets()
-    {
-        UserFxPresets::forget();
-        take_messages();
-    }
+    FxPresets() { take_messages(); }
     void set(EffectSetting setting) const { setting.write_to(effect); }
     std::string listed(int type) const
     {
@@ -114,6 +110,8 @@ TEST_F(FxPresets, OfOthersAreReadWithCare)
     write("e.ovrfx", R"(name="beyond" type="99")");
     write("f.ovrfx", R"(type="1")");
     folder.write("user/FXSettings/g.ovrfx", "<single-fx><snap");
+    storage->refresh_lists();
+    take_messages(); // there are no wavetables
     EXPECT_EQ(listed(fxt_delay), "Alpha; bravo; charlie; ");
 
     set(UserFxPresets::of_type(fxt_delay, *storage)[1].setting);

@@ -37,7 +37,6 @@ struct Snapshots : Test, Installation, FakeEditor
     Snapshots()
     {
         folder.write("data/configuration.xml", configuration);
-        UserFxPresets::forget();
         storage = start();
         take_messages();
     }

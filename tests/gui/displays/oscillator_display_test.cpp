@@ -55,7 +55,7 @@ TEST(OscillatorDisplay, ShowsEveryType)
         players.push_back(std::make_unique<OscillatorPlayer>(type));
         auto& storage = players.back()->storage;
         players.back()->folder.write("wavetables/Voices/Glass Choir.wt", "");
-        storage.refresh_wavetable_list();
+        storage.refresh_lists();
         copy_text(players.back()->slot.wavetable_display_name, "Glass Choir");
         displays.push_back(std::make_unique<COscillatorDisplay>(editor, storage, 0, 0));
         look.dress(*displays.back(), "osc.display");
@@ -82,13 +82,13 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
     OscillatorStorage& osc = player.slot;
     for (const char* name : {"A/First.wt", "A/Second.wt", "B/Third.wt"})
         player.folder.write(std::string("wavetables/") + name, "");
-    player.storage.refresh_wavetable_list();
+    player.storage.refresh_lists();
     COscillatorDisplay display(editor, player.storage, 0, 0);
     look.dress(display, "osc.display");
     Mouse mouse(display);
 
-    osc.wt.current_id = 0;
-    const auto wished = [&] { return player.storage.wt_list()->entries[osc.wt.request.take().id].name; };
+    osc.wt.file = platform::path_to_utf8(player.folder / "wavetables/A/First.wt");
+    const auto wished = [&] { return platform::path_from_utf8(osc.wt.request.take().file).stem(); };
     mouse.click(135, 90);
     EXPECT_EQ(wished(), "Second");
     mouse.click(5, 90);
@@ -117,9 +117,8 @@ TEST(WavetableMenu, ListsFoldersInFolders)
         folder.write(name, "");
     std::filesystem::create_directories(folder / "wavetables/Empty");
     OvrinStorage storage({folder.folders().data, folder.folders().data + "mine/"});
-    const auto& entries = storage.wt_list()->entries;
     OscillatorStorage& osc = storage.get_patch().scene[0].osc[1];
-    osc.wt.current_id = int(std::ranges::find(entries, "High", &PatchListEntry::name) - entries.begin());
+    copy_text(osc.wavetable_display_name, "High"); // a patch has brought it
     juce::Component display;
     Menu menu = wavetable_menu(editor, storage, 0, 1, display);
     EXPECT_EQ(text_of(menu), R"(Basses

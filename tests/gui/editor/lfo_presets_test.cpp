@@ -23,7 +23,6 @@ std::string texts(const Menu& menu, const std::string& indent = "")
 TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
 {
     const TemporaryFolder folder;
-    ModulatorPresetLibrary::clearScanCache();
     OvrinSynthesizer synth(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
     OvrinGUIEditor editor(synth);
     auto& lfos = synth.storage.get_patch().scene[0].lfo;
@@ -31,6 +30,7 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     lfos[0].attack.value.f = 1.5f;
     ModulatorPresetLibrary::savePresetFile("Bow & Arrow", synth.storage, 0, 0);
     folder.write("Modulator Presets/Envelope/Long/Tide.modpreset", "");
+    synth.storage.refresh_lists();
 
     Menu menu = lfoPresetsMenu(editor);
     EXPECT_THAT(
@@ -48,6 +48,5 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     EXPECT_EQ(lfos[0].shape.value.i, ls_envelope);
     EXPECT_EQ(lfos[0].attack.value.f, 1.5f);
     EXPECT_TRUE(synth.take_patch_change());
-    ModulatorPresetLibrary::clearScanCache();
     handle_messages();
 }

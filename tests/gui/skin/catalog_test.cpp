@@ -32,9 +32,8 @@ TEST(SkinCatalog, FindsEverySkinOnceAndTheUsersChoice)
     std::filesystem::create_directory_symlink(installation / "data", installation / "user/data",
                                               no_links_here);
 
-    OvrinStorage storage(installation.folders());
-    storage.data_path = platform::path_to_utf8(installation / "data/");
-    storage.user_data_path = platform::path_to_utf8(installation / "user");
+    OvrinStorage storage(
+        {platform::path_to_utf8(installation / "data/"), platform::path_to_utf8(installation / "user")});
 
     SkinCatalog catalog;
     catalog.rescanForSkins(storage);

@@ -60,6 +60,7 @@ Menu lfoPresetsMenu(OvrinGUIEditor& editor)
         editor.inThisPatch([kind, target](OvrinGUIEditor& editor) { ask_for_name(editor, kind, target); }));
     add_presets(menu, editor, target);
     menu.add_separator();
-    menu.add(toSentenceCaseForMenu("Rescan Presets"), Library::clearScanCache);
+    menu.add(toSentenceCaseForMenu("Rescan Presets"),
+             editor.later([](OvrinGUIEditor& editor) { editor.synth.storage.refresh_lists(); }));
     return menu;
 }

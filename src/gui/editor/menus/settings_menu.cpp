@@ -39,11 +39,8 @@ void choose_user_folder(OvrinGUIEditor& editor)
 void rescan_all(OvrinGUIEditor& editor)
 {
     OvrinStorage& storage = editor.synth.storage;
-    storage.refresh_wavetable_list();
-    storage.refresh_patch_list();
+    storage.refresh_lists();
     storage.refresh_midi_mapping_list();
-    UserFxPresets::forget();
-    ModulatorPresetLibrary::clearScanCache();
     rescanSkins(editor);
 }
 

@@ -35,6 +35,7 @@ std::string place_of(const SkinCatalog::Entry& entry)
 
 void add_skins(Menu& menu, OvrinGUIEditor& editor, bool with_places)
 {
+    SkinCatalog::get().rescanForSkins(editor.synth.storage);
     std::map<std::string, std::vector<SkinCatalog::Entry>> categories; // those without one come first
     for (const auto& entry : SkinCatalog::get().availableSkins()) categories[entry.category].push_back(entry);
     for (const auto& [category, skins] : categories) {
@@ -87,7 +88,10 @@ Menu skinsMenu(OvrinGUIEditor& editor, bool for_developers)
     menu.add_separator();
     if (for_developers) add_developer_entries(menu, editor);
     menu.add("Reload current skin", editor.later([](OvrinGUIEditor& editor) { editor.reloadSkin(); }));
-    menu.add("Rescan skins", editor.later(rescanSkins));
+    menu.add("Rescan skins", editor.later([](OvrinGUIEditor& editor) {
+        editor.synth.storage.refresh_lists();
+        rescanSkins(editor);
+    }));
     menu.add_separator();
     menu.add("Open current skin folder...", editor.later([](OvrinGUIEditor& editor) {
         editor.openUrl(editor.skin()->root + editor.skin()->name);

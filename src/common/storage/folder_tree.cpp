@@ -1,0 +1,87 @@
+#include "common/storage/folder_tree.h"
+
+#include <algorithm>
+#include <system_error>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+// A link to one of the folders that it lies in would be followed for ever.
+bool leads_back(const fs::path& link, const fs::path& root)
+{
+    std::error_code ignored;
+    for (fs::path folder = link.parent_path();; folder = folder.parent_path()) {
+        if (fs::equivalent(folder, link, ignored)) return true;
+        if (folder == root || !folder.has_relative_path()) return false;
+    }
+}
+
+bool is_unpacked_skin(const FolderTree::Folder& folder)
+{
+    return folder.path.extension() == ".ovrin-skin" &&
+           std::ranges::any_of(folder.files,
+                               [](const fs::path& file) { return file.filename() == "skin.xml"; });
+}
+}
+
+FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& is_cancelled)
+{
+    FolderTree tree;
+    tree.folders.push_back({.path = root, .files = {}});
+    std::error_code error;
+    if (!fs::is_directory(root, error)) return tree;
+    for (std::size_t next = 0; next < tree.folders.size() && !(is_cancelled && is_cancelled()); ++next) {
+        FolderTree::Folder folder = std::move(tree.folders[next]); // the vector grows
+        std::vector<fs::path> below;
+        fs::directory_iterator entry(folder.path, error);
+        for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+            std::error_code dangling;
+            if (!entry->is_directory(dangling))
+                folder.files.push_back(entry->path());
+            else if (!entry->is_symlink(dangling) || !leads_back(entry->path(), root))
+                below.push_back(entry->path());
+        }
+        if (error && tree.failure.empty())
+            tree.failure = fs::filesystem_error("Cannot read folder", folder.path, error).what();
+        error.clear();
+        if (!is_unpacked_skin(folder))
+            for (fs::path& path : below) tree.folders.push_back({std::move(path), int(next), {}});
+        tree.folders[next] = std::move(folder);
+    }
+    return tree;
+}
+
+// Its place; -1 outside the root.
+int FolderTree::add_folder(const fs::path& path)
+{
+    const auto known = std::ranges::find(folders, path, &Folder::path);
+    if (known != folders.end()) return int(known - folders.begin());
+    if (!path.has_relative_path()) return -1;
+    const int parent = add_folder(path.parent_path());
+    if (parent < 0) return -1;
+    folders.push_back({path, parent, {}});
+    return int(folders.size()) - 1;
+}
+
+void FolderTree::add_file(const fs::path& file)
+{
+    const int place = add_folder(file.parent_path());
+    if (place < 0) return;
+    auto& files = folders[std::size_t(place)].files;
+    if (std::ranges::find(files, file) == files.end()) files.push_back(file);
+}
+
+std::vector<fs::path> FolderTree::files_below(const fs::path& top, std::string_view type) const
+{
+    std::vector<fs::path> found;
+    std::vector<bool> is_below(folders.size());
+    for (std::size_t i = 0; i < folders.size(); ++i) {
+        const Folder& folder = folders[i];
+        is_below[i] = folder.path == top || (folder.parent >= 0 && is_below[std::size_t(folder.parent)]);
+        if (!is_below[i]) continue;
+        std::ranges::copy_if(folder.files, std::back_inserter(found),
+                             [&](const fs::path& file) { return file.extension() == type; });
+    }
+    return found;
+}

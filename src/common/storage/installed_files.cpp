@@ -1,0 +1,165 @@
+#include "common/storage/installed_files.h"
+
+#include "platform/files.h"
+
+#include <utility>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+constexpr const char* effect_preset = ".ovrfx";
+
+fs::path folder_of(const std::string& text)
+{
+    fs::path path = platform::path_from_utf8(text);
+    return path.has_filename() ? path : path.parent_path(); // no separator at its end: paths are compared
+}
+
+FileList make_list(const FolderTree& factory, const FolderTree& user, const fs::path& own,
+                   const fs::path& others, std::initializer_list<std::string_view> types)
+{
+    FileList list;
+    list.add_folder(factory, own, types);
+    list.first_thirdparty_category = int(list.category.size());
+    list.add_folder(factory, others, types);
+    list.first_user_category = int(list.category.size());
+    list.add_folder(user, user.folders[0].path, types);
+    return list;
+}
+}
+
+std::shared_ptr<InstalledFiles> InstalledFiles::of(const std::string& data_path, const std::string& user_path)
+{
+    static std::mutex guard;
+    static std::map<std::pair<std::string, std::string>, std::weak_ptr<InstalledFiles>> known;
+    const std::lock_guard lock(guard);
+    auto& files = known[{data_path, user_path}];
+    auto present = files.lock();
+    if (present)
+        present->look_again();
+    else
+        files = present = std::make_shared<InstalledFiles>(data_path, user_path);
+    return present;
+}
+
+InstalledFiles::InstalledFiles(const std::string& data_path, const std::string& user_path)
+    : data_path(folder_of(data_path)), user_path(folder_of(user_path)),
+      worker("ovrin folders", [this] { work(); })
+{
+    look_again();
+}
+
+// ---- For everybody
+
+std::shared_ptr<const InstalledFiles::Contents> InstalledFiles::contents()
+{
+    std::unique_lock lock(guard);
+    news.wait(lock, [this] { return present != nullptr; });
+    return present;
+}
+
+std::shared_ptr<const InstalledFiles::Texts> InstalledFiles::effect_presets()
+{
+    std::unique_lock lock(guard);
+    news.wait(lock, [this] { return texts_read >= needed; });
+    return present_texts;
+}
+
+void InstalledFiles::look_again()
+{
+    const std::lock_guard lock(guard);
+    ++asked;
+    worker.wake();
+}
+
+void InstalledFiles::refresh()
+{
+    std::unique_lock lock(guard);
+    present_texts = std::make_shared<const Texts>();
+    const unsigned reading = needed = ++asked;
+    worker.wake();
+    news.wait(lock, [&] { return folders_read >= reading; });
+}
+
+void InstalledFiles::add(const fs::path& file)
+{
+    contents();
+    const std::lock_guard lock(guard);
+    added.push_back(file);
+    FolderTree factory = present->factory, user = present->user;
+    factory.add_file(file);
+    user.add_file(file);
+    publish(std::move(factory), std::move(user));
+    if (file.extension() != effect_preset) return;
+    Texts others = *present_texts;
+    others.erase(file);
+    present_texts = std::make_shared<const Texts>(std::move(others));
+    needed = ++asked;
+    worker.wake();
+}
+
+// ---- The thread
+
+void InstalledFiles::work()
+{
+    std::unique_lock lock(guard);
+    const unsigned reading = asked;
+    if (reading == texts_read) return; // one for several who asked
+    added.clear();
+    lock.unlock();
+
+    const auto is_cancelled = [this] { return worker.is_stopping(); };
+    FolderTree factory; // without a place of its own, it would be the whole disk
+    if (data_path.has_relative_path()) factory = read_folder_tree(data_path, is_cancelled);
+    FolderTree user = read_folder_tree(user_path, is_cancelled);
+    if (is_cancelled()) return;
+
+    lock.lock();
+    for (const fs::path& file : added) {
+        factory.add_file(file);
+        user.add_file(file);
+    }
+    if (!present || present->factory != factory || present->user != user)
+        publish(std::move(factory), std::move(user));
+    folders_read = reading;
+    const auto now = present;
+    const auto known = present_texts;
+    lock.unlock();
+    news.notify_all();
+
+    Texts texts = read_effect_presets(now->user, *known);
+    lock.lock();
+    for (const fs::path& file : added) texts.erase(file); // the next reading has them
+    if (*present_texts != texts) present_texts = std::make_shared<const Texts>(std::move(texts));
+    texts_read = reading;
+    lock.unlock();
+    news.notify_all();
+}
+
+// With the guard locked.
+void InstalledFiles::publish(FolderTree factory, FolderTree user)
+{
+    auto next = std::make_shared<Contents>();
+    next->patches =
+        make_list(factory, user, data_path / "patches_factory", data_path / "patches_3rdparty", {".fxp"});
+    next->patches.sort_as_patches();
+    next->wavetables = make_list(factory, user, data_path / "wavetables", data_path / "wavetables_3rdparty",
+                                 {".wt", ".wav"});
+    next->wavetables.sort_as_wavetables();
+    next->factory = std::move(factory);
+    next->user = std::move(user);
+    present = std::move(next);
+}
+
+InstalledFiles::Texts InstalledFiles::read_effect_presets(const FolderTree& tree, const Texts& known) const
+{
+    Texts texts;
+    for (const fs::path& file : tree.files_below(user_path / "FXSettings", effect_preset)) {
+        if (worker.is_stopping()) break;
+        const auto present = known.find(file);
+        texts.emplace(file,
+                      present == known.end() ? platform::read_text(file).value_or("") : present->second);
+    }
+    return texts;
+}
