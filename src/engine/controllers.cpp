@@ -97,7 +97,7 @@ void OvrinSynthesizer::configure(int channel, int value)
     if (state.rpn.number() == mpe_configuration)
         storage.mpe_enabled = value > 0;
     else if (state.rpn.number() == pitch_bend_sensitivity && channel == 1)
-        storage.mpe_pitch_bend_range = float(value);
+        storage.set_mpe_pitch_bend_range(value);
 }
 
 void OvrinSynthesizer::apply_learned(int controller_id, float value)

@@ -108,7 +108,7 @@ void apply_project_settings(OvrinStorage& storage)
     if (!state.populated) return;
 
     storage.mpe_enabled = state.mpeEnabled;
-    if (state.mpePitchBendRange > 0) storage.mpe_pitch_bend_range = float(state.mpePitchBendRange);
+    storage.set_mpe_pitch_bend_range(state.mpePitchBendRange);
     storage.mono_pedal_mode = state.monoPedalMode;
     storage.oddsound_retune_mode = state.oddsoundRetuneMode;
 

@@ -64,7 +64,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
 {
     storage.controller_smoothing_mode = UserDefaults::get_int(storage, "smoothingMode", -1);
     storage.pitch_smoothing_mode = UserDefaults::get_int(storage, "pitchSmoothingMode", 3);
-    storage.mpe_pitch_bend_range = float(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
+    storage.set_mpe_pitch_bend_range(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
 
     OvrinPatch& patch = storage.get_patch();
     sources = std::make_unique<SceneSources>(storage);

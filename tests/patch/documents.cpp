@@ -121,6 +121,21 @@ TEST(OldPatches, KeepTheirSettingsBesideTheParameters)
     EXPECT_EQ(patch->msegs[1][8].segments[0].nv1, -1.f);
 }
 
+TEST(OldPatches, KeepWhatAutomationOfTheirFeedbackMeans)
+{
+    for (const auto& [type, feedback] : {std::pair(ot_sine, 1), {ot_fm2, 6}, {ot_fm3, 6}}) {
+        const auto patch = new_patch(), reopened = new_patch();
+        ASSERT_TRUE(patch->load_xml(document(12, element("b_osc2_type", std::to_string(type))), {}));
+        ASSERT_TRUE(reopened->load_xml(patch->save_xml(), {}));
+        reopened->refresh_control_types(&reopened->scene[0].osc[0]); // somebody changes another oscillator
+        OscillatorStorage& osc = reopened->scene[1].osc[1];
+        osc.p[feedback].set_value_normalized(0.5f);
+        EXPECT_EQ(osc.p[feedback].value.f, 0.5f) << "0 to 1, as it was";
+        reopened->refresh_control_types(&osc);
+        EXPECT_EQ(osc.p[feedback].min_value.f, -1.f) << "a new oscillator";
+    }
+}
+
 TEST(NewerPatches, LoadWithAWarning)
 {
     const auto patch = new_patch();

@@ -37,9 +37,6 @@ constinit const OscillatorDescription FM2Oscillator::description = {
         {p_phase, "M1/2 Phase", ct_percent, {.value = 0.f}},
         {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
     },
-    .upgrades = {
-        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
-    },
     .upgrade = [](OscillatorStorage& osc, int revision) {
         if (revision <= 15) osc.retrigger.value.b = true;
     },

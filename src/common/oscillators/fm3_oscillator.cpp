@@ -42,7 +42,6 @@ constinit const OscillatorDescription FM3Oscillator::description = {
         {p_feedback, "Feedback", ct_percent_bipolar_extend_four, {.value = 0.f}},
     },
     .upgrades = {
-        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
         {13, p_m1_ratio, ParameterUpgrade::set_absolute, 0.f},
         {13, p_m2_ratio, ParameterUpgrade::set_absolute, 0.f},
     },

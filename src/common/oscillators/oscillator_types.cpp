@@ -58,13 +58,24 @@ void reserve_oscillators(int type, int count)
     recycled_memory::reserve(type_of(type).size, count);
 }
 
+static void keep_unipolar_feedback(OscillatorStorage& slot)
+{
+    for (Parameter& parameter : slot.p)
+        if (parameter.control_type == ct_percent_bipolar_extend_four)
+            parameter.set_type(ct_percent_extend_four);
+}
+
 void declare_oscillator(OscillatorStorage& slot, DeclareOptions options)
 {
     const OscillatorDescription& type = *type_of(slot.type.value.i).description;
     const bool in_scene_b = slot.type.scene == 2;
+    if (options.set_defaults) slot.extra.has_unipolar_feedback = false;
+    if (options.upgrade_from_revision >= 0)
+        slot.extra.has_unipolar_feedback = options.upgrade_from_revision <= 12;
     for (Parameter& parameter : slot.p) parameter.set_type(ct_none);
     declare_parameters(slot.p, type.parameters);
     if (in_scene_b) declare_parameters(slot.p, type.scene_b_parameters);
+    if (slot.extra.has_unipolar_feedback) keep_unipolar_feedback(slot);
     if (type.adjust) type.adjust(slot);
 
     if (options.upgrade_from_revision >= 0) {

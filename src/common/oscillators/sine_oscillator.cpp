@@ -137,7 +137,6 @@ constinit const OscillatorDescription SineOscillator::description = {
         {12, p_low_cut, ParameterUpgrade::set_active, 0.f},
         {12, p_high_cut, ParameterUpgrade::set_value, at_maximum},
         {12, p_high_cut, ParameterUpgrade::set_active, 0.f},
-        {12, p_feedback, ParameterUpgrade::set_control_type, ct_percent_extend_four},
     },
     .upgrade = [](OscillatorStorage& osc, int revision) {
         if (revision <= 12) {

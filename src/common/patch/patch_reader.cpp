@@ -326,6 +326,10 @@ private:
             OscillatorStorage& osc = patch.scene[s].osc[o];
             copy_text(osc.wavetable_display_name, xml::text_attribute(element, "wavetable_display_name"));
             read_extra_data(osc.extra, element);
+            if (has_value(xml::int_attribute(element, "unipolar_feedback"), 1)) {
+                osc.extra.has_unipolar_feedback = true;
+                declare_oscillator(osc, {});
+            }
         }
     }
 
@@ -422,8 +426,11 @@ private:
         DawExtraState& state = patch.daw_extra_state;
         const TiXmlElement* element = xml::child(root, "dawExtraState");
         state.populated = element && xml::int_attribute(*element, "populated").value_or(0) != 0;
-        if (!state.populated) return;
+        if (!state.populated) return; // a patch file, which leaves the window as it is
 
+        state = DawExtraState();
+        state.populated = true;
+        state.editor.instanceZoomFactor = int_value(*element, "instanceZoomFactor").value_or(-1);
         if (const TiXmlElement* editor = xml::child(*element, "editor")) read_editor_state(*editor);
         state.mpeEnabled = int_value(*element, "mpeEnabled").value_or(0) != 0;
         state.mpePitchBendRange = int_value(*element, "mpePitchBendRange").value_or(state.mpePitchBendRange);

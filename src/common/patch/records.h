@@ -60,6 +60,9 @@ struct OscillatorExtraData
 {
     int count = 0;
     float values[64] = {};
+    // Feedback went one way only up to revision 12, and what hosts have automated since then still means
+    // that.
+    bool has_unipolar_feedback = false;
 };
 
 struct OscillatorStorage : CountedSetUserData

@@ -37,8 +37,10 @@ void ask_for_bend_range(OvrinGUIEditor& editor, bool for_new_instances)
                                      : "Enter new MPE pitch bend range:",
                    for_new_instances ? "Default MPE Pitch Bend Range" : "MPE Pitch Bend Range",
                    [&editor, &storage, for_new_instances](int semitones) {
+                       if (!storage.set_mpe_pitch_bend_range(semitones))
+                           return editor.overlays().tell("Please enter a range of 1 semitone or more.",
+                                                         "MPE Pitch Bend Range");
                        if (for_new_instances) UserDefaults::set_int(storage, "mpePitchBendRange", semitones);
-                       storage.mpe_pitch_bend_range = float(semitones);
                        editor.projectChanged();
                    });
 }
