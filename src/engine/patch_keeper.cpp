@@ -135,10 +135,14 @@ bool PatchKeeper::load_container(std::span<const std::byte> container, Reader re
 
 // ---- Where the present patch is from
 
+// New instances and projects only name their patch, and the browser steps on from the one that the list has.
 std::filesystem::path PatchKeeper::current_file() const
 {
-    const std::lock_guard lock(file_mutex);
-    return present_file;
+    {
+        const std::lock_guard lock(file_mutex);
+        if (!present_file.empty()) return present_file;
+    }
+    return file_of_name();
 }
 
 void PatchKeeper::set_current_file(std::filesystem::path file)
@@ -157,11 +161,11 @@ int PatchKeeper::current_category() const
     return storage.patch_list()->category_of(current_file());
 }
 
-// Projects name their patch, and the browser steps on from it.
 std::filesystem::path PatchKeeper::file_of_name() const
 {
-    const OvrinPatch& patch = storage.get_patch();
     const auto list = storage.patch_list();
+    const std::lock_guard looking(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
     for (const PatchListEntry& entry : list->entries)
         if (entry.name == patch.name && list->category[entry.category].name == patch.category)
             return entry.path;
@@ -195,7 +199,7 @@ void PatchKeeper::load_project(std::span<const std::byte> container)
         loaded = load_container(container, Reader::project);
         if (loaded) {
             change.end_all(); // what was chosen before
-            set_current_file(file_of_name());
+            set_current_file({});
             apply_project_settings(storage);
             restore_project_tuning(storage);
             player.centre_channels();

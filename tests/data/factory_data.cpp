@@ -86,7 +86,8 @@ TEST(FactoryData, ANewInstancePlaysTheFirstWavetableOfTheMenu)
     const TemporaryFolder user;
     PlatformDialogs::set_sink(
         [](auto, const std::string& message, auto&&) { return ADD_FAILURE() << message, 1; });
-    const OvrinStorage storage({FACTORY_DATA, user.path().string()});
+    OvrinStorage storage({FACTORY_DATA, user.path().string()});
+    storage.finish_wavetable_loads();
     PlatformDialogs::set_sink(nullptr);
     EXPECT_STREQ(storage.get_patch().scene[0].osc[0].wavetable_display_name, "Classic Shapes");
 }

@@ -168,7 +168,7 @@ TEST(Patches, WaitForTheNextBlockAsTheFilesThatWereChosen)
     choose("Low");
     player.synth.patches.save([](OvrinPatch& patch) { patch.name = "Typed"; });
     player.folder.write("Another/0.fxp", "");
-    player.synth.storage.refresh_patch_list();
+    player.synth.storage.refresh_lists();
     await_patch(player, "Low");
     player.synth.patches.request(index_of(player, "Typed"));
     await_patch(player, "Typed");

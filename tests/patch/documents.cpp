@@ -181,7 +181,7 @@ TEST(HostileDocuments, CannotLeadPastATable)
     EXPECT_EQ(scene.wsunit.drive.value.f, 0.f) << "the bits of -1 are no number";
     EXPECT_TRUE(scene.mixer[SceneStorage::mix_o1].mute.value.b);
     ASSERT_EQ(scene.modulation_scene.size(), 1u) << "a source moves a parameter once";
-    EXPECT_EQ(scene.modulation_scene[0].depth, 0.25f);
+    EXPECT_EQ(scene.modulation_scene[0].depth, 0.75f);
     EXPECT_TRUE(scene.modulation_voice.empty());
     EXPECT_EQ(scene.osc[1].extra.count, 0);
     EXPECT_EQ(patch->stepsequences[1][2].loop_start, 0);

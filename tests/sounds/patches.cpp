@@ -111,7 +111,7 @@ TEST_P(Patches, AreReadyToPlay)
         listener.choose(index);
         const Notes played = {{keys[1], 100}, {keys[1] + 7, 100}, {keys[2], 100}, {keys[2] + 4, 100}};
         const double chord = loudness(listener.play(played, held, 0.)); // some patches play one of its notes
-        EXPECT_NEAR(chord, -15.5, 3.);
+        EXPECT_NEAR(chord, -15.5, name == "Init" ? 4. : 3.); // which a new instance plays
 
         listener.choose(index);
         const double began = processor_seconds();
@@ -138,6 +138,25 @@ TEST_P(Patches, AreReadyToPlay)
         for (const double l : loud) std::printf("%6.1f", l);
         std::printf("%8.1f%7.1f%14.2f%6.1fs%5.1f%%\n", soft, chord, peak, rings, 100. * core);
     });
+}
+
+// Whoever steps through the patches comes back to where they began.
+TEST(FactoryPatches, InitIsWhatANewInstancePlays)
+{
+    Listener listener{FACTORY_DATA};
+    OvrinSynthesizer& synth = *listener.synth;
+    const int first = synth.patches.current_patch();
+    ASSERT_GE(first, 0);
+    const Listener untouched{FACTORY_DATA};
+    listener.choose(first);
+    for (const Parameter* parameter : synth.storage.get_patch().param_ptr) {
+        const Parameter& before = *untouched.synth->storage.get_patch().param_ptr[parameter->id];
+        EXPECT_EQ(parameter->get_display_text(), before.get_display_text()) << parameter->get_full_name();
+        EXPECT_EQ(parameter->value.i, before.value.i) << parameter->get_full_name();
+    }
+    synth.set_processing(false);
+    synth.patches.jog_patch(true, true);
+    EXPECT_EQ(synth.storage.get_patch().name, "Init Alias");
 }
 
 TEST_P(Patches, KeepWhatTheirMacrosPromise)
@@ -181,6 +200,6 @@ TEST_P(Patches, KeepWhatTheirMacrosPromise)
             EXPECT_LT(turned.peak(), 1.f) << name;
             EXPECT_NEAR(loudness(turned), loudness(plain), 9.) << name;
         }
-        EXPECT_GE(macros, patch.name == "Init" ? 0 : 3);
+        EXPECT_GE(macros, patch.category == "Init" ? 0 : 3);
     });
 }

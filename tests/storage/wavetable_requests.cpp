@@ -98,7 +98,8 @@ TEST_F(WavetableRequests, ARefusedFileChangesNothing)
 TEST_F(WavetableRequests, ATableThatComesTooLateIsDropped)
 {
     osc.wt.request.exchange(file(2));
-    while (osc.wt.request.is_waiting()) storage->perform_queued_wavetable_loads();
+    storage->perform_queued_wavetable_loads(); // wakes the thread
+    while (osc.wt.request.is_waiting()) std::this_thread::yield();
     osc.wt.request.cancel(); // another patch has come
     storage->finish_wavetable_loads();
     EXPECT_EQ(sound(osc), 1000);

@@ -104,7 +104,7 @@ void WindowThread::choose_patch()
     case 3:
         return synth.patches.save();
     case 4:
-        return synth.storage.refresh_patch_list();
+        return synth.storage.refresh_lists();
     case 5: {
         const std::string path = synth.storage.user_data_path + "odd.fxp";
         fxp::write(platform::path_from_utf8(path), "odd",

@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <bitset>
 #include <cmath>
 #include <string>
 #include <string_view>
@@ -238,14 +237,12 @@ private:
     void read_routings(const Parameter& parameter, const TiXmlElement& element)
     {
         if (!parameter.modulatable || parameter.value_kind != ValueKind::floating) return;
-        std::bitset<n_modsources> is_routed;
         for (const TiXmlElement& entry : xml::children(element, "modrouting")) {
             int source = xml::int_attribute(entry, "source").value_or(0);
             const auto depth = finite_attribute(entry, "depth");
             if (revision < 9 && source > 13 && source < n_modsources)
                 ++source; // an eighth macro came in between
-            if (source < 1 || source >= n_modsources || !depth || is_routed[std::size_t(source)]) continue;
-            is_routed.set(std::size_t(source));
+            if (source < 1 || source >= n_modsources || !depth) continue;
             if (parameter.scene == 0) {
                 add_routing(patch.modulation_global, {source, parameter.id, *depth});
                 continue;

@@ -188,6 +188,7 @@ private:
     static inline std::vector<OvrinGUIEditor*> windows;
     void showProject();
     void showPatch();
+    void showUsedEffect();
     void showParameter(int);
 
     void chooseTab(int (&of_scene)[n_scenes], int choice);

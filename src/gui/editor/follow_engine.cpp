@@ -22,8 +22,13 @@ void OvrinGUIEditor::runIdleCycle()
 
     using Window = OvrinGUIEditor;
     EditorSync& news = synth.editor;
-    if (news.raw_load_applied.exchange(false)) tellWindows([](Window& window) { window.showProject(); });
-    if (news.patch_changed.exchange(false)) tellWindows([](Window& window) { window.showPatch(); });
+    const bool is_project = news.raw_load_applied.exchange(false);
+    if (is_project) tellWindows([](Window& window) { window.showProject(); });
+    if (news.patch_changed.exchange(false))
+        tellWindows([is_project](Window& window) {
+            window.showPatch();
+            if (!is_project) window.showUsedEffect();
+        });
     if (news.refresh_editor.exchange(false))
         tellWindows([](Window& window) { window.rebuild_requested = true; });
     if (typein && !isPresent(*typed_subject)) closeTypein(); // another effect has come
@@ -61,6 +66,16 @@ void OvrinGUIEditor::showPatch()
     for (auto& chosen : chosen_effects) chosen = {};
     for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
     rebuild_requested = true;
+}
+
+// Somebody who chose a patch wants to see what makes its sound, not an empty slot.
+void OvrinGUIEditor::showUsedEffect()
+{
+    const auto& slots = synth.storage.get_patch().fx;
+    const auto is_used = [](const FxStorage& slot) { return slot.type.value.i != fxt_off; };
+    if (is_used(slots[view.current_fx])) return;
+    const auto first = std::ranges::find_if(slots, is_used);
+    if (first != std::end(slots)) view.current_fx = int(first - slots);
 }
 
 void OvrinGUIEditor::showParameter(int id)
