@@ -61,7 +61,7 @@ template <void (*set)(Player&)> void play(benchmark::State& state)
                                                        benchmark::Counter::kIsRate);
 }
 BENCHMARK(play<set_plain>)->Name("plain")->Arg(0)->Arg(1)->Arg(16)->Arg(64);
-BENCHMARK(play<set_wide>)->Name("plain in Wide")->Arg(1)->Arg(16);
+BENCHMARK(play<set_wide>)->Name("plain in Wide")->Arg(1)->Arg(16)->Arg(64);
 BENCHMARK(play<set_rich>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
 
 void library_sines(benchmark::State& state)
