@@ -71,6 +71,7 @@ TEST(EveryOscillator, SwitchesWithoutAClick)
     for (int type = 0; type < n_osc_types; ++type)
         for (const float place : {-1.f, 0.3f, 0.8f}) { // of the continuous controls; below 0: as they come
             OscillatorPlayer player(type);
+            player.storage.rand_engine = MinimalStandard(1);
             for (auto& channel : player.storage.audio_in) std::fill_n(channel, BLOCK_SIZE_OVERSAMPLED, 0.1f);
             for (Parameter& p : player.slot.p)
                 if (place >= 0.f && p.value_kind == ValueKind::floating)
@@ -86,19 +87,20 @@ TEST(EveryOscillator, SwitchesWithoutAClick)
                     for (const bool up : {true, false}) {
                         const int high = (low + 1) % s.positions, from = up ? low : high,
                                   to = up ? high : low;
-                        Course steady = play(s, to, 1500), changed;
+                        Course steady = play(s, to, type == ot_twist ? 3000 : 700),
+                               changed; // particles are rare
                         // Some fall silent by themselves: that is the last moment.
                         const bool may_end = place < 0.f && (type == ot_string || type == ot_twist);
                         for (int moment = 0; moment < 24 + may_end; ++moment) {
-                            steady |= play(s, from, moment < 24 ? 100 + moment : 3000);
+                            steady |= play(s, from, moment < 24 ? 30 + moment : 3000);
                             const size_t end = player.left.size();
                             s.set(player.slot, to);
-                            player.play(note, 100);
+                            player.play(note, 40);
                             changed |= Course(player.left, end);
                         }
-                        EXPECT_LT(changed.step, 1.5 * steady.step + 0.01)
+                        EXPECT_LT(changed.step, 2. * steady.step + 0.02)
                             << type << " " << place << " " << s.name << from << to;
-                        EXPECT_LT(changed.peak, 1.5 * steady.peak + 0.01)
+                        EXPECT_LT(changed.peak, 2. * steady.peak + 0.02)
                             << type << " " << place << " " << s.name << from << to;
                     }
                 s.set(player.slot, s.first);

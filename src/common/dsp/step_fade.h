@@ -42,8 +42,8 @@ private:
 
     struct Side
     {
-        float level = 0.f;             // of the last blocks, about
-        float last = 0.f, slope = 0.f; // of the last sample
+        float level = 0.f;  // of the last blocks, about
+        float last[3] = {}; // samples
         // At the start of the fade: a share of the new sound, and what comes in its place.
         float left_out = 0.f, added = 0.f;
 
@@ -52,7 +52,11 @@ private:
             constexpr float silence = 1e-4f;
             left_out = added = 0.f;
             if (level < silence) return; // what begins after it may do so at once
-            const float expected = last + slope;
+            // The wave goes on with the smaller one of two slopes, or none: the other may be one of its
+            // edges.
+            const float now = last[2] - last[1], before = last[1] - last[0];
+            const float slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
+            const float expected = last[2] + slope;
             left_out = is_another ? 1.f : std::min(std::fabs(expected - next) / level, 1.f);
             added = expected - (1.f - left_out) * next;
         }
@@ -60,11 +64,8 @@ private:
 
         void remember(const float* end)
         {
-            last = end[-1];
-            level = std::max(0.95f * level, std::fabs(last));
-            // The smaller one of two, or none: the other may be an edge of the wave.
-            const float now = end[-1] - end[-2], before = end[-2] - end[-3];
-            slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
+            std::copy_n(end - 3, 3, last);
+            level = std::max(0.95f * level, std::fabs(last[2]));
         }
     };
     Side sides[2];

@@ -46,6 +46,7 @@ void ClassicOscillator::start_note(const NoteStart& start)
     }
     aim_lags();
     slope_changes = {};
+    slopes = {};
     last_slope_change = -1;
 
     for (int first = 0; first < unison.voices; first += 4) {
@@ -74,16 +75,15 @@ void ClassicOscillator::render_sound(float note, float drift, bool stereo, bool 
     const float samples = samples_per_cycle(pitch);
     NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
     StepBuffer steps = begin_steps(stereo);
-    const StepGains slopes_before = all_slopes(stereo);
     take_all_steps(clock, steps);
 
     // Between its steps the wave falls, always as fast as without frequency modulation: so a sawtooth carries
     // a trace of its modulator, which belongs to its sound.
     const float fall = 1.f / samples;
-    delay_pitch(steps, slopes_before, fall - last_fall);
+    delay_pitch(steps, fall - last_fall);
     last_fall = fall;
     if (last_slope_change >= 0) delay_slopes(steps, fall);
-    const StepGains slopes = all_slopes(stereo);
+    slopes = all_slopes(stereo);
     const float synced_samples = sync_lag.value > 0.f ? samples_per_cycle(pitch + sync_lag.value) : samples;
     finish_steps(steps, kept_by_integrator(synced_samples, lost_in_cycle),
                  {fall * slopes.left, fall * slopes.right});
@@ -208,7 +208,7 @@ void ClassicOscillator::change_slopes(f4 samples, f4 changes, GainsOf<f4> gains)
 
 // Impulses reach their middle late, and until then the wave falls as in the last block. Else it would end far
 // beside its middle when the pitch of a synced, steep one leaps.
-void ClassicOscillator::delay_pitch(StepBuffer& steps, StepGains slopes, float steeper)
+void ClassicOscillator::delay_pitch(StepBuffer& steps, float steeper)
 {
     static_assert(Impulse::length / 2 == 6);
     const auto give_back = [](float* to, float too_much) {

@@ -49,7 +49,7 @@ private:
     void take_steps(int first_voice, const Wave&, NoteClock&, CollectedSteps&);
     void change_slopes(f4 samples, f4 changes, GainsOf<f4> gains);
     StepGains all_slopes(bool stereo) const;
-    void delay_pitch(StepBuffer&, StepGains slopes, float steeper);
+    void delay_pitch(StepBuffer&, float steeper);
     void delay_slopes(StepBuffer&, float fall);
 
     FourVoices voices[max_voices / 4];
@@ -58,6 +58,7 @@ private:
         alignas(16) float left[StepBuffer::length] = {}, right[StepBuffer::length] = {};
     } slope_changes;
     int last_slope_change = -1; // its place; below 0: none
+    StepGains slopes = {};      // of all voices, at the end of the last block
     float last_fall = 0.f;      // for each sample of the last block, where the slope is 1
     OnePoleLag<float> shape_lag, width1_lag, width2_lag, sub_lag, sync_lag; // one step for each block
 };
