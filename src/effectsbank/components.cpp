@@ -4,6 +4,8 @@
 #include "effectsbank/look_and_feel.h"
 #include "gui/window/fonts.h"
 
+#include <utility>
+
 static constexpr float corner = 5.f;
 
 OvrinKnob::OvrinKnob()
@@ -12,6 +14,23 @@ OvrinKnob::OvrinKnob()
     constexpr double sensitivity = 0.5, slowest = 0.03; // a tenth of the usual movement
     setVelocityModeParameters(sensitivity, 1, slowest, true,
                               Keys::Flags(Keys::shiftModifier | Keys::ctrlAltCommandModifiers));
+}
+
+void OvrinKnob::mouseDown(const juce::MouseEvent& event)
+{
+    follows_drag = std::exchange(was_dragged, false);
+    Slider::mouseDown(event);
+}
+
+void OvrinKnob::mouseUp(const juce::MouseEvent& event)
+{
+    was_dragged = event.mouseWasDraggedSinceMouseDown();
+    Slider::mouseUp(event);
+}
+
+void OvrinKnob::mouseDoubleClick(const juce::MouseEvent& event)
+{
+    if (!follows_drag) Slider::mouseDoubleClick(event);
 }
 
 void OvrinKnob::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& details)

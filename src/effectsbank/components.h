@@ -13,10 +13,14 @@ public:
 
     int last_choice = 0; // counted from 0, which stands for none
 
+    void mouseDown(const juce::MouseEvent&) override;
+    void mouseUp(const juce::MouseEvent&) override;
+    void mouseDoubleClick(const juce::MouseEvent&) override;
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
 private:
     WheelNotches wheel;
+    bool was_dragged = false, follows_drag = false; // a click soon after a drag is no double click
 };
 
 // The panel that tells group, name and value of one control.

@@ -86,6 +86,15 @@ TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
     EXPECT_EQ(juce::KeyboardFocusTraverser().getDefaultComponent(window.get()), nullptr);
 }
 
+// Else the host would believe for ever that somebody holds the knob.
+TEST_F(EffectsBankWindow, LetsGoOfItsKnobWhenItCloses)
+{
+    mouse.press(32, 232);
+    mouse.drag(32, 220);
+    window.reset();
+    EXPECT_EQ(seen, "( 1 ) ");
+}
+
 TEST_F(EffectsBankWindow, MayCloseAsSoonAsTheHostHearsOfAChoice)
 {
     closes_at_edits = true;
@@ -105,6 +114,9 @@ TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
     EXPECT_GT(bank.position(1), 0.5f);
     const float usual_distance = bank.position(1) - first_position;
 
+    mouse.press_soon_again(32, 232); // still no double click
+    mouse.end_double_click(32, 232);
+    EXPECT_GT(bank.position(1), 0.5f);
     mouse.double_click(32, 232);
     EXPECT_NEAR(bank.position(1), first_position, 1e-4f);
     mouse.press(32, 232, juce::ModifierKeys::leftButtonModifier, juce::ModifierKeys::shiftModifier);

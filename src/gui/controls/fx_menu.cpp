@@ -99,18 +99,31 @@ void CFxMenu::add_members(Menu& menu)
 
 void CFxMenu::applyEntry(int type, const TiXmlElement& settings)
 {
-    editor.requestEffect(slot, EffectSetting::read(type, settings));
+    request(EffectSetting::read(type, settings));
 }
 
 // The snapshot chosen last stays the one to step from.
 void CFxMenu::apply(const EffectSetting& setting, const std::string& name)
 {
     chosen.name = name;
+    request(setting);
+}
+
+void CFxMenu::request(const EffectSetting& setting)
+{
+    chosen.type = setting.type;
+    chosen.member = has_members(setting.type) ? std::max(setting.member(), 0) : -1;
     editor.requestEffect(slot, setting);
 }
 
+// When the effect came from elsewhere, the first snapshot of its type comes next.
 void CFxMenu::step(bool forward)
 {
+    const auto first = std::ranges::find(snapshots, int(effect.type.value.i), &Snapshot::type);
+    if (chosen.type < 0 && first != snapshots.end()) {
+        applyEntryAt(int(first - snapshots.begin()));
+        return;
+    }
     if (!applyEntryAt(std::max(-1, chosen.index + (forward ? 1 : -1)))) applyEntryAt(0);
 }
 

@@ -23,6 +23,7 @@ private:
     void add_members(Menu&);
     void applyEntry(int type, const TiXmlElement& settings) override;
     void apply(const EffectSetting&, const std::string& name);
+    void request(const EffectSetting&);
 
     EffectSetting present_setting() const;
     void copyToClipboard() const;

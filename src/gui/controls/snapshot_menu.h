@@ -13,8 +13,9 @@ class TiXmlElement;
 // What was chosen last for an oscillator or an effect slot. The editor keeps it: menus come and go.
 struct ChosenSnapshot
 {
-    int index = -1;   // among the snapshots of all types; -1: none yet
-    std::string name; // also of what is no snapshot: a preset, a copy
+    int index = -1;             // among the snapshots of all types; -1: none yet
+    std::string name;           // also of what is no snapshot: a preset, a copy
+    int type = -1, member = -1; // of the effect that it made. Another one is there when the host chose it
 };
 
 // The menu of the types of oscillators or effects. Each type has snapshots: settings to begin with.

@@ -62,7 +62,7 @@ public:
     std::string parameterName(const Parameter&) const;       // with the modulator that it belongs to
 
     ChosenSnapshot& chosenOscillator() { return chosen_oscillators[scene()][oscillator()]; }
-    ChosenSnapshot& chosenEffect() { return chosen_effects[view.current_fx]; }
+    ChosenSnapshot& chosenEffect();
 
     void selectOscillator(int);
     void selectModulator(int source); // for the panel of LFOs

@@ -209,6 +209,17 @@ void OvrinGUIEditor::wavetableRequested()
     projectChanged();
 }
 
+// What the host has put there since is nobody's choice.
+ChosenSnapshot& OvrinGUIEditor::chosenEffect()
+{
+    ChosenSnapshot& chosen = chosen_effects[view.current_fx];
+    const FxStorage& effect = synth.storage.get_patch().fx[view.current_fx];
+    const int type = effect.type.value.i, member = has_members(type) ? int(effect.p[0].value.i) : -1;
+    const bool has_come = !synth.effects[view.current_fx].has_request();
+    if (has_come && (chosen.type != type || chosen.member != member)) chosen = {};
+    return chosen;
+}
+
 void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };

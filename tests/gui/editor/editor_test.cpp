@@ -418,6 +418,16 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
     EXPECT_NE(patch.fx[1].type.value.i, fxt_off);
     EXPECT_NE(editor->chosenEffect().name, "");
 
+    synth.effects[1].request_type(fxt_vocoder); // by the host
+    synth.apply_requests();
+    synth.process();
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->chosenEffect().name, "");
+    click(883, 218);
+    synth.process();
+    EXPECT_EQ(patch.fx[1].type.value.i, fxt_vocoder) << "the first of its snapshots comes next";
+    EXPECT_NE(editor->chosenEffect().name, "");
+
     const int id = patch.fx_disable.id;
     click(819, 85, juce::ModifierKeys::rightButtonModifier);
     EXPECT_EQ(patch.fx_disable.value.i, 2);

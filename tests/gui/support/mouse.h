@@ -51,6 +51,10 @@ public:
     {
         click(x, y, juce::ModifierKeys::leftButtonModifier, keys);
         press_soon_again(x, y, keys);
+        end_double_click(x, y);
+    }
+    void end_double_click(float x, float y)
+    {
         if (target) target->mouseDoubleClick(event({x, y}, down));
         release(x, y);
     }
