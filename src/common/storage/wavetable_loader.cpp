@@ -42,7 +42,7 @@ private:
     mutable std::mutex guard;
     std::map<fs::path, File> files;
 };
-KnownFiles known_files;
+auto& known_files = *new KnownFiles; // loaders may ask until the very end
 }
 
 bool load_wavetable_file(const fs::path& path, Wavetable& table, const Messages& messages)
