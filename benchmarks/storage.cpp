@@ -68,18 +68,21 @@ static std::size_t heap_in_use()
 #endif
 }
 
-static void start_instance(benchmark::State& state)
+static void start_further_instance(benchmark::State& state)
 {
     const auto folders = library().folders();
+    OvrinStorage first(folders);
+    first.finish_wavetable_loads();
     double bytes = 0.;
     for (auto _ : state) {
         const std::size_t before = heap_in_use();
         const auto storage = std::make_unique<OvrinStorage>(folders);
+        storage->finish_wavetable_loads();
         bytes = double(heap_in_use() - before);
     }
     state.counters["MB"] = bytes / (1 << 20);
 }
-BENCHMARK(start_instance)->Unit(benchmark::kMillisecond);
+BENCHMARK(start_further_instance)->Unit(benchmark::kMillisecond);
 
 static void start_empty_instance(benchmark::State& state)
 {
