@@ -346,6 +346,19 @@ TEST_F(Editor, DrawsAWholePatch)
         keep_picture(*editor, "patch " + std::to_string(percent), float(percent) / 100.f);
 }
 
+// Also while the host has stopped the audio.
+TEST_F(Editor, LoadsTheNextWavetable)
+{
+    OscillatorStorage& osc = patch.scene[0].osc[0];
+    editor->edit(osc.type.id, osc.type.value_to_normalized(ot_wavetable));
+    synth.apply_requests();
+    editor->runIdleCycle();
+    const std::string before = osc.wavetable_display_name;
+    click(138, 170);
+    EXPECT_NE(osc.wavetable_display_name, before);
+    keep_picture(*editor, "wavetable");
+}
+
 TEST_F(Editor, TellsWhatTheInstanceHasToSay)
 {
     synth.storage.messages.show_info("The scale has no notes.", "Tuning");
