@@ -259,27 +259,16 @@ void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
     const unsigned saved = loaded_patches;
     lock.unlock();
 
-    if (storage.user_data_path.empty()) {
-        storage.messages.show_error(
-            "Your documents have no folder that Ovrin could find. Please choose a place "
-            "for your patches with 'Set custom user data folder...' in the menu.",
-            "Error");
-        return;
-    }
-    if (!file && is_absolute(category)) {
-        storage.messages.show_error(
-            "Please use relative paths when saving patches. Referring to drive names directly and "
-            "using absolute paths is not allowed!",
-            "Error");
-        return;
-    }
-    if (!file) {
-        storage.messages.show_error(
-            "Exception occured while creating category folder! Most likely, invalid characters "
-            "were used to name the category. Please remove suspicious characters and try again!",
-            "Error");
-        return;
-    }
+    const auto refuse = [this](const std::string& why) { storage.messages.show_error(why, "Error"); };
+    if (storage.user_data_path.empty())
+        return refuse("Your documents have no folder that Ovrin could find. Please choose a place "
+                      "for your patches with 'Set custom user data folder...' in the menu.");
+    if (name.empty()) return refuse("Please give the patch a name!");
+    if (!file_in_folder({}, name, ".fxp")) return refuse("This can't be the name of a file: " + name);
+    if (!file && is_absolute(category))
+        return refuse("Please use relative paths when saving patches. Referring to drive names directly and "
+                      "using absolute paths is not allowed!");
+    if (!file) return refuse("This can't be the name of a category: " + category);
     const auto write = [this, file = *file, name, saved, contents = std::move(contents)](bool yes) {
         if (!yes || !write_file(file, name, contents) || saved != loaded_patches) return;
         set_current_file(file);

@@ -103,6 +103,24 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
     EXPECT_FALSE(patch.patch_tuning.tuning_stored);
 }
 
+TEST_F(StoreDialog, SaysWhatIsWrong)
+{
+    folder.write("Taken", "a file, where a category would be");
+    std::string answer;
+    synth.storage.messages.set_receiver([&](const Messages::Message& message) { answer = message.text; });
+    for (const auto& [name, category, wrong] : {std::tuple("", "Pads", "Please give the patch a name!"),
+                                                {"This/That", "Pads", "name of a file: This/That"},
+                                                {"Fine", "../Pads", "name of a category: "},
+                                                {"Fine", "Taken", "Unable to save the patch as"}})
+    {
+        press_store();
+        field(0).setText(name);
+        field(1).setText(category);
+        press_ok();
+        EXPECT_THAT(answer, HasSubstr(wrong));
+    }
+}
+
 // It would replace the patch that it was opened for.
 TEST_F(StoreDialog, ClosesWhenAnotherPatchComes)
 {
