@@ -7,6 +7,7 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -45,17 +46,22 @@ OscillatorStorage* changing_oscillator(OvrinPatch& patch, const Parameter& param
     return osc.pending_type >= 0 ? &osc : nullptr;
 }
 
-// Each type of a filter comes back with the subtype that it had. True when that is another one.
-bool recall_subtype(FilterStorage& filter, SharedWord<int> (&remembered)[filter_type_count], int old_type)
+// Each type of a filter comes back with the subtype that it had.
+void recall_subtype(FilterStorage& filter, SharedWord<int> (&remembered)[filter_type_count], int old_type)
 {
     const auto subtype_of = [&](int type) -> SharedWord<int>& {
         return remembered[limit_range(type, 0, filter_type_count - 1)];
     };
-    const int old = filter.subtype.value.i;
-    subtype_of(old_type) = old;
+    subtype_of(old_type) = filter.subtype.value.i;
     filter.subtype.value.i = subtype_of(filter.type.value.i);
-    return filter.subtype.value.i != old;
 }
+
+// A number that is another one as soon as something of it is.
+struct Signature
+{
+    std::uint64_t word = 0xCBF29CE484222325;
+    void add(std::uint64_t next) { word = (word ^ next) * 0x100000001B3; }
+};
 
 // Of the oscillator or effect, from whose type this control has its meaning. -1: it always means the same.
 int type_behind(const OvrinPatch& patch, const Parameter& parameter)
@@ -210,9 +216,8 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin,
         changes_others = changed;
         break;
     case ct_filter_type:
-        rebuild = changed;
-        changes_others =
-            changed && recall_subtype(patch.scene[s].filterunit[entry], remembered_subtype[s][entry], old);
+        rebuild = changes_others = changed;
+        if (changed) recall_subtype(patch.scene[s].filterunit[entry], remembered_subtype[s][entry], old);
         break;
     case ct_filter_subtype: {
         const int count = filter_type_info(patch.scene[s].filterunit[entry].type.value.i).subtype_count;
@@ -230,7 +235,7 @@ bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin,
     default:
         break;
     }
-    if (changes_others && origin != Origin::host) editor.values_replaced = true;
+    if (changes_others) editor.values_replaced = true;
     if (rebuild && origin != Origin::editor) editor.refresh_editor = true;
     if (!rebuild && origin != Origin::editor) editor.changed_parameters.put(id);
     return rebuild;
@@ -242,6 +247,7 @@ void OvrinSynthesizer::keep_first_values()
     for (const Parameter* parameter : patch.param_ptr)
         first_values[parameter->id] = {parameter->control_type, type_behind(patch, *parameter),
                                        parameter->get_value_normalized()};
+    announced_texts = text_signature();
 }
 
 OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
@@ -260,16 +266,45 @@ std::uint64_t OvrinSynthesizer::parameter_signature() const
 {
     const std::lock_guard lock(storage.patch_mutex);
     const OvrinPatch& patch = storage.get_patch();
-    std::uint64_t signature = 0xCBF29CE484222325;
-    const auto add = [&signature](std::uint64_t word) { signature = (signature ^ word) * 0x100000001B3; };
+    Signature signature;
     for (const Parameter* parameter : patch.param_ptr) {
-        add(std::uint64_t(parameter->label_text()));
-        add(std::uint64_t(parameter->control_type));
-        add(std::uint64_t(type_behind(patch, *parameter)));
+        signature.add(std::uint64_t(parameter->label_text()));
+        signature.add(std::uint64_t(parameter->control_type));
+        signature.add(std::uint64_t(type_behind(patch, *parameter)));
     }
     for (const auto& label : patch.custom_controller_label)
-        for (const char letter : std::string_view(label)) add(std::uint64_t(letter));
-    return signature;
+        for (const char letter : std::string_view(label)) signature.add(std::uint64_t(letter));
+    return signature.word;
+}
+
+// Of all that makes another text of the same value.
+std::uint64_t OvrinSynthesizer::text_signature() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    Signature signature;
+    for (const Parameter* parameter : patch.param_ptr) {
+        const auto [synced, extended, absolute, deactivated] = parameter->switches();
+        signature.add(std::uint64_t(synced | extended << 1 | absolute << 2 | deactivated << 3));
+        signature.add(std::uint64_t(parameter->deform_type));
+    }
+    for (const SceneStorage& scene : patch.scene) {
+        for (const FilterStorage& filter : scene.filterunit)
+            signature.add(std::uint64_t(filter.type.value.i));
+        for (const OscillatorStorage& osc : scene.osc) signature.add(std::uint64_t(osc.count()));
+    }
+    signature.add(storage.high_precision_readouts());
+    signature.add(std::uint64_t(storage.middle_c_octave()));
+    signature.add(storage.semitones_are_keys());
+    signature.add(storage.is_channel_split());
+    return signature.word;
+}
+
+bool OvrinSynthesizer::take_patch_change()
+{
+    const std::uint64_t present = text_signature();
+    const bool has_new_texts = std::exchange(announced_texts, present) != present;
+    return editor.values_replaced.exchange(false) || has_new_texts;
 }
 
 std::string OvrinSynthesizer::get_parameter_name(int id) const

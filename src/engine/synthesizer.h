@@ -96,7 +96,7 @@ public:
     void load_state(std::vector<std::byte> state) override { patches.load_project(state); }
     std::vector<std::byte> save_state() override { return patches.save_project(); }
     DawExtraState& daw_extra_state() override { return storage.get_patch().daw_extra_state; }
-    bool take_patch_change() override { return editor.values_replaced.exchange(false); }
+    bool take_patch_change() override;
 
 private:
     // synthesizer.cpp
@@ -171,6 +171,7 @@ private:
 
     // parameters.cpp
     void keep_first_values();
+    std::uint64_t text_signature() const;
     void move_parameter(int synth_id, float normalised, float way, bool is_due);
     bool is_replaced(const Parameter&);
     enum class Origin // of a change: the others have to hear of it
@@ -198,6 +199,7 @@ private:
         float normalised = 0.f;
     };
     std::array<FirstValue, n_total_params> first_values; // of this instance
+    std::uint64_t announced_texts = 0;                   // signature of those that the host knows
 
     // Where automation has led a parameter, also where that can't follow: between two note lengths.
     struct AutomatedPlace

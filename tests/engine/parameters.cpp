@@ -85,6 +85,20 @@ TEST(Parameters, ANewTypeOfOscillatorHasItsOwnSwitches)
     }
 }
 
+TEST(Parameters, ControlsAreToHostsWhatTheirTypeMakesThem)
+{
+    Player player;
+    const OscillatorStorage& osc = player.patch.scene[0].osc[1];
+    const Parameter& control = osc.p[3];
+    const float plain = player.synth.normalized_to_plain(control.id, 0.3f);
+    player.set(osc.type, ot_string);
+    player.play(0.01f);
+    ASSERT_EQ(control.get_label(), "String 2 Decay");
+    EXPECT_NEAR(player.synth.get_parameter_meta(control.id).default_value, 0.95f, 1e-5f);
+    EXPECT_EQ(player.synth.normalized_to_plain(control.id, 0.3f), plain) << "hosts ask for ranges once";
+    EXPECT_EQ(player.synth.plain_to_normalized(control.id, plain), 0.3f);
+}
+
 // Hosts send all that changes in a block one after the other.
 TEST(Parameters, ANewTypeOfOscillatorTakesWhatComesWithIt)
 {
