@@ -7,6 +7,7 @@
 
 // What each type costs with its defaults, in a slot at 48 kHz.
 //   play: one block. core% is the share of one core that this type takes while it runs.
+//   silence: the same half a minute after the last sound.
 //   take over: what a change of the slot's type costs the audio thread, first block included. block% is its
 //   share of a block's length. reset: the same of a reset. memcpy: the yardstick, copying as many samples as
 //   a block of 16 delay lines has.
@@ -38,6 +39,21 @@ void play(benchmark::State& state, int type)
         player.place.process(sides[0], sides[1], true);
         benchmark::DoNotOptimize(sides);
     }
+    state.counters["core%"] = share_of_blocks(state, start);
+}
+
+void stay_silent(benchmark::State& state, int type)
+{
+    EffectPlayer player(type);
+    alignas(16) float sides[2][BLOCK_SIZE];
+    const auto play_block = [&](float sample, bool is_active) {
+        std::fill_n(sides[0], 2 * BLOCK_SIZE, sample);
+        player.place.process(sides[0], sides[1], is_active);
+    };
+    play_block(0.1f, true);
+    for (int block = 0; block < 30 * 1500; ++block) play_block(0.f, false);
+    const std::clock_t start = std::clock();
+    for (auto _ : state) play_block(0.f, false);
     state.counters["core%"] = share_of_blocks(state, start);
 }
 
@@ -107,6 +123,7 @@ BENCHMARK(copy)->Name("memcpy");
         if (!description) continue;
         const std::string name = description->name;
         benchmark::RegisterBenchmark(("play/" + name).c_str(), play, type);
+        benchmark::RegisterBenchmark(("silence/" + name).c_str(), stay_silent, type);
         benchmark::RegisterBenchmark(("take over/" + name).c_str(), take_over, type)
             ->UseManualTime()
             ->Iterations(50);

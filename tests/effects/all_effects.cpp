@@ -131,6 +131,27 @@ TEST_P(AllEffects, FallSilentAfterTheirInput)
     EXPECT_LT(last, 1e-4f);
 }
 
+// What can't sound any more costs nothing, and is there with the next note.
+TEST_P(AllEffects, RestInSilence)
+{
+    EffectPlayer player(GetParam());
+    const auto play = [&](int blocks, bool is_active) {
+        bool may_sound = true;
+        float loudest = 0.f;
+        for (int block = 0; block < blocks; ++block) {
+            alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+            for (int i = 0; is_active && i < BLOCK_SIZE; ++i)
+                left[i] = right[i] = float(music(0, std::size_t(block * BLOCK_SIZE + i)));
+            may_sound = player.place.process(left, right, is_active);
+            loudest = std::max(loudest, peak({left, left + BLOCK_SIZE}));
+        }
+        return std::pair(may_sound, loudest);
+    };
+    const float before = play(1500, true).second;
+    EXPECT_FALSE(play(30 * 1500, false).first);
+    EXPECT_GE(play(1500, true).second, 0.5f * before);
+}
+
 // Some ring longer than their slot lets them. They don't stop with a step.
 TEST(EffectSlot, FadesOutWhatStillRings)
 {

@@ -33,11 +33,13 @@ TwoPoleCut::Coefficients::Coefficients(double g, double q, Parts parts)
     const double below = parts.band + g * parts.low, all = parts.treble + g * below;
     out = treble * all;
     out_of_band = below - treble_of_band * all;
-    out_of_low = parts.low;
-    band = 2. * g * treble;
-    band_of_band = 1. - 2. * g * treble_of_band;
-    low = g * band;
-    low_of_band = g * (1. + band_of_band);
+    out_of_low = parts.low - treble * all;
+    const double stored = 2. * g * treble, kept = 1. - 2. * g * treble_of_band;
+    band = stored;
+    band_of_band = kept;
+    low = g * stored;
+    low_of_band = g * (1. + kept);
+    low_of_low = 1. - g * stored;
 }
 
 void MovingCut::reset()
@@ -81,10 +83,21 @@ void MovingCut::process(float* first, float* second, int count)
 {
     MovingCut f = *this; // in registers
     auto run = [&](auto coefficients) {
-        for (int i = 0; i < count; ++i) {
-            const f4 out = to_float(f.cut.filter(d2(first[i], second[i]), coefficients()));
-            first[i] = lane(out, 0);
-            second[i] = lane(out, 1);
+        int i = 0;
+        for (; i + 4 <= count; i += 4) {
+            const f4 a = f4::load_unaligned(first + i), b = f4::load_unaligned(second + i);
+            const f4 early = alternate_low(a, b), late = alternate_high(a, b);
+            const auto pass = [&](f4 x) { return to_float(f.cut.filter(to_double(x), coefficients())); };
+            const f4 x0 = pass(early), x1 = pass(high_lanes(early, early)), x2 = pass(late),
+                     x3 = pass(high_lanes(late, late));
+            const f4 begin = low_lanes(x0, x1), end = low_lanes(x2, x3);
+            even_lanes(begin, end).store_unaligned(first + i);
+            odd_lanes(begin, end).store_unaligned(second + i);
+        }
+        for (; i < count; ++i) {
+            const d2 out = f.cut.filter(d2(first[i], second[i]), coefficients());
+            first[i] = float(out.first());
+            second[i] = float(out.second());
         }
     };
     const bool passes_all = treble.target == 1. && low == 1.;

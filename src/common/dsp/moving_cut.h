@@ -21,7 +21,8 @@ public:
     };
     struct Coefficients
     {
-        double out, out_of_band, out_of_low, band, band_of_band, low, low_of_band;
+        d2 out, out_of_band, out_of_low;                     // what is heard
+        d2 band, band_of_band, low, low_of_band, low_of_low; // what is stored
 
         Coefficients(double slope, double q, Parts); // slope: tan (omega / 2)
     };
@@ -29,9 +30,10 @@ public:
 
     d2 filter(d2 in, const Coefficients& c)
     {
-        const d2 above = in - low, heard = c.out * above + c.out_of_band * band + c.out_of_low * low;
-        low += c.low * above + c.low_of_band * band;
-        band = c.band * above + c.band_of_band * band;
+        const d2 heard = c.out * in + (c.out_of_band * band + c.out_of_low * low);
+        const d2 next = c.low_of_low * low + (c.low_of_band * band + c.low * in);
+        band = c.band_of_band * band + c.band * (in - low);
+        low = next;
         return heard;
     }
 
