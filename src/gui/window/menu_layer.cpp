@@ -94,9 +94,12 @@ void MenuLayer::open_submenu(std::size_t level, int row)
     opened.resize(panels.size() - 1);
     if (is_open || !panel.can_be_chosen(row) || panel.entry(row).entries.empty()) return;
 
-    auto submenu = std::make_unique<MenuPanel>(panel.entry(row), getLocalBounds());
+    // It leaves its row free, where the next click may fall.
     const int right = panel.getX() + panel.bounds_of(row).getRight() - overlap;
-    const int left = panel.getX() + panel.bounds_of(row).getX() + overlap - submenu->getWidth();
+    const int left_end = panel.getX() + panel.bounds_of(row).getX() + overlap;
+    auto submenu = std::make_unique<MenuPanel>(
+        panel.entry(row), getLocalBounds().withWidth(std::max(getWidth() - right, left_end)));
+    const int left = left_end - submenu->getWidth();
     const bool goes_left = level > 0 && panel.getX() < panels[level - 1]->getX(); // and goes on so
     const bool to_the_right = left < 0 || (!goes_left && right + submenu->getWidth() <= getWidth());
     submenu->setTopLeftPosition(to_the_right ? right : left,
@@ -122,6 +125,7 @@ void MenuLayer::choose(std::size_t level, int row)
 
 std::size_t MenuLayer::level_under(juce::Point<int> point) const
 {
+    if (point == mouse && mouse_level < panels.size()) return mouse_level;
     std::size_t level = panels.size();
     while (level > 0)
         if (panels[--level]->getBounds().contains(point)) return level;
@@ -131,7 +135,13 @@ std::size_t MenuLayer::level_under(juce::Point<int> point) const
 void MenuLayer::follow(const juce::MouseEvent& event)
 {
     if (event.getPosition() == mouse) return;
+    mouse_level = level_under(event.getPosition());
     mouse = event.getPosition();
+    highlight_under_mouse();
+}
+
+void MenuLayer::highlight_under_mouse()
+{
     const std::size_t level = level_under(mouse);
     if (level == panels.size()) return;
     auto& panel = *panels[level];
@@ -184,8 +194,8 @@ void MenuLayer::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseW
     const std::size_t level = level_under(event.getPosition());
     if (level == panels.size()) return;
     panels[level]->scroll(juce::roundToInt(-wheel.deltaY * 256));
-    mouse = {};
     follow(event);
+    highlight_under_mouse();
 }
 
 bool MenuLayer::keyPressed(const juce::KeyPress& key)

@@ -116,7 +116,7 @@ MenuPanel::MenuPanel(const Menu& menu, juce::Rectangle<int> room)
     int width = arrange(rows_per_column);
     while (width > room.getWidth() && column_edges.size() > 1) // too many: longer columns, which scroll
         width = arrange(rows_per_column += std::max(1, rows_per_column / 8));
-    setSize(std::min(width, room.getWidth()), std::min(content_height + 2 * edge, room.getHeight()));
+    setSize(width, std::min(content_height + 2 * edge, room.getHeight()));
     setInterceptsMouseClicks(false, false); // the layer takes them
 }
 

@@ -12,7 +12,7 @@ public:
     static constexpr int none = -1;
     static constexpr int edge = 3; // above the first row and below the last one, frame included
 
-    // The room is that of the window that the panel will lie in.
+    // Where the room is too narrow, its columns get longer and scroll. A single one takes what it needs.
     MenuPanel(const Menu&, juce::Rectangle<int> room);
 
     int count() const { return int(rows.size()); }
@@ -66,6 +66,7 @@ private:
     void open_submenu(std::size_t level, int row); // closes what else was open above the level
     void choose(std::size_t level, int row);
     void follow(const juce::MouseEvent&);
+    void highlight_under_mouse();
     std::size_t level_under(juce::Point<int>) const; // or the number of panels
     void timerCallback() override;                   // the mouse has rested on a row
 
@@ -73,6 +74,7 @@ private:
     std::vector<std::unique_ptr<MenuPanel>> panels;
     std::vector<int> opened; // which row of each panel the next one belongs to
     juce::Component::SafePointer<juce::Component> focused_before;
-    juce::Point<int> mouse;
+    juce::Point<int> mouse{-1, -1};
+    std::size_t mouse_level = 0; // stays until the mouse moves: a submenu may open over it
     std::unique_ptr<juce::MouseListener> opening_press;
 };

@@ -106,6 +106,23 @@ TEST_F(Menus, ShowEveryEntryOfThousands)
     }
 }
 
+// Who clicks on a category finds it open already, and his click may fall a pixel further.
+TEST_F(Menus, LeaveTheRowFreeThatOpenedThem)
+{
+    for (const int count : {10, 100, 400, 3000})
+        for (const float x : {0.f, 196.f, 600.f, 880.f}) {
+            SCOPED_TRACE(std::to_string(count) + " at " + std::to_string(x));
+            Menu menu;
+            auto& category = menu.add_submenu("A category with many patches");
+            for (int i = 0; i < count; ++i) add(category, "Patch " + std::to_string(i));
+            open(std::move(menu), {int(x), 28, 0, 0});
+            const auto row = panel(0).getBounds().toFloat().getCentre();
+            for (const float moved : {0.f, 0.f, 1.f, 40.f}) mouse.click(row.x + moved, row.y);
+            EXPECT_TRUE(window.getLocalBounds().contains(panel(1).getBounds()));
+        }
+    EXPECT_THAT(chosen, testing::IsEmpty());
+}
+
 TEST_F(Menus, CloseWithTheirWindow)
 {
     auto closing = std::make_unique<juce::Component>();
