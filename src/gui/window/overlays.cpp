@@ -220,6 +220,19 @@ public:
         if (this->on_yes) add(no, {right - 91, top, 44, 13});
     }
 
+    // The lines that a window has room for, with "..." where others are missing.
+    static std::string cut_to_fit(const std::string& message, int window_height)
+    {
+        const juce::String text = drawable_text(message);
+        const juce::TextLayout lines = layout(text, {});
+        const float room = float(window_height - bar - around_text - 20);
+        if (lines.getHeight() <= room) return message;
+        int shown = 0;
+        while (lines.getLine(shown + 1).getLineBoundsY().getEnd() <= room) ++shown; // one is for the dots
+        return (text.substring(0, lines.getLine(shown).stringRange.getStart()).trimEnd() + "\n...")
+            .toStdString();
+    }
+
     void confirm() override
     {
         const auto follow = on_yes;
@@ -235,7 +248,7 @@ public:
     }
 
 private:
-    static constexpr int text_width = 264;
+    static constexpr int text_width = 264, around_text = 34; // above and below, with the buttons
 
     static juce::TextLayout layout(const juce::String& message, juce::Colour colour)
     {
@@ -248,7 +261,7 @@ private:
     static juce::Rectangle<int> box_of(const Overlays& overlays, const std::string& message)
     {
         const float text_height = layout(drawable_text(message), {}).getHeight();
-        return juce::Rectangle(text_width + 18, bar + int(text_height) + 34)
+        return juce::Rectangle(text_width + 18, bar + int(text_height) + around_text)
             .withCentre(overlays.window.getLocalBounds().getCentre());
     }
 
@@ -277,7 +290,8 @@ void Overlays::promptForText(const std::string& initial, const std::string& prom
 
 void Overlays::ask(const std::string& text, const std::string& title, std::function<void()> on_yes)
 {
-    show(std::make_unique<MessageBox>(*this, text, title, std::move(on_yes)));
+    show(std::make_unique<MessageBox>(*this, MessageBox::cut_to_fit(text, window.getHeight()), title,
+                                      std::move(on_yes)));
 }
 
 void Overlays::tell(const std::string& message, const std::string& title)

@@ -95,4 +95,11 @@ TEST_F(OverWindow, QuestionsAndMessagesDontWait)
     window.getChildComponent(window.getNumChildComponents() - 1)
         ->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
     EXPECT_TRUE(overlays.isQuestionOpen()); // the message, now
+
+    std::string long_text;
+    for (int line = 0; line < 200; ++line) long_text += "A skin has many faults, and this is one of them.\n";
+    overlays.tell(long_text, "Skin Loading Error");
+    keep_picture(window, "long message");
+    for (const auto* part : window.getChildComponent(window.getNumChildComponents() - 1)->getChildren())
+        EXPECT_TRUE(window.getLocalBounds().contains(part->getBounds()));
 }
