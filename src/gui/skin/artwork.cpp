@@ -15,7 +15,8 @@
 
 namespace
 {
-constexpr std::uint64_t most_pixels = 64 << 20; // of a PNG file, which says itself how large it will be
+constexpr std::uint64_t most_pixels = 64 << 20; // of all PNG files together
+constexpr float farthest = 1e6f;                // from the corner, in pixels
 
 // Everything that was read, until JUCE ends: drawables are components.
 struct Shelf : juce::DeletedAtShutdown
@@ -35,6 +36,13 @@ struct Shelf : juce::DeletedAtShutdown
         Artwork artwork;
     };
     std::map<std::string, File> files; // by path; read again when they have changed
+
+    // What has been drawn is kept elsewhere, so files may go that will hardly be asked for again.
+    void make_room(std::uint64_t pixels)
+    {
+        for (const auto& [path, file] : files) pixels += file.artwork.pixels();
+        if (pixels > most_pixels) files.clear();
+    }
 };
 
 // Without its document type: all that it could hold are texts to put in elsewhere, any number of times.
@@ -65,6 +73,47 @@ void remove_dangers(juce::XmlElement& element)
     }
 }
 
+// A document's size may be in other units than its drawing. JUCE makes them fit only where it is told how.
+void fit_view_boxes(juce::XmlElement& element)
+{
+    if (element.hasAttribute("viewBox") && element.getStringAttribute("preserveAspectRatio").isEmpty())
+        element.setAttribute("preserveAspectRatio", "xMidYMid");
+    for (auto* child : element.getChildIterator()) fit_view_boxes(*child);
+}
+
+// Without a size of its own, or with one that depends on a page around it, an image is as large as its
+// drawing.
+void complete_size(juce::XmlElement& svg)
+{
+    auto box = juce::StringArray::fromTokens(svg.getStringAttribute("viewBox"), " ,\t\r\n", "");
+    box.removeEmptyStrings();
+    if (box.size() != 4) return;
+    for (const auto& [side, own] : {std::pair("width", box[2]), std::pair("height", box[3])}) {
+        const auto length = svg.getStringAttribute(side).trim();
+        if (length.isEmpty() || length.endsWithChar('%')) svg.setAttribute(side, own);
+        if (length.endsWith("pt")) svg.setAttribute(side, length.getDoubleValue() * 96. / 72.);
+    }
+}
+
+// Curves that lead far away would be followed there, pixel by pixel.
+void remove_far_shapes(juce::Component& drawing)
+{
+    const juce::Rectangle<float> reach(-farthest, -farthest, 2 * farthest, 2 * farthest);
+    for (int i = drawing.getNumChildComponents(); --i >= 0;) {
+        auto* const part = dynamic_cast<juce::Drawable*>(drawing.getChildComponent(i));
+        if (!part) continue;
+        remove_far_shapes(*part);
+        if (!reach.contains(part->getDrawableBounds())) delete part;
+    }
+}
+
+std::unique_ptr<juce::Drawable> make_drawing(const juce::XmlElement& svg)
+{
+    auto drawing = juce::Drawable::createFromSVG(svg);
+    if (drawing) remove_far_shapes(*drawing);
+    return drawing;
+}
+
 // It follows references for ever where they lead back to where they stand.
 bool references_end(const juce::XmlElement& element, std::map<juce::String, juce::String>& uses)
 {
@@ -88,7 +137,9 @@ juce::Image read_png(const std::string& path)
     if (!file || !png_image_begin_read_from_memory(&png, file->data(), file->size())) return {};
     png.format = PNG_FORMAT_BGRA;
     const auto free_png = std::unique_ptr<png_image, decltype(&png_image_free)>(&png, png_image_free);
-    if (std::uint64_t(png.width) * png.height > most_pixels) return {};
+    const auto pixel_count = std::uint64_t(png.width) * png.height;
+    if (pixel_count > most_pixels) return {};
+    Shelf::get().make_room(pixel_count);
 
     juce::Image image(juce::Image::ARGB, int(png.width), int(png.height), false, juce::SoftwareImageType());
     juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readWrite);
@@ -113,10 +164,13 @@ const Artwork& Artwork::from_file(const std::string& path)
     const auto file = platform::path_from_utf8(path);
     const auto time = std::filesystem::last_write_time(file, missing);
     const auto size = std::filesystem::file_size(file, missing);
-    const auto [entry, is_new] = Shelf::get().files.try_emplace(path);
-    auto& known = entry->second;
-    if (is_new || known.time != time || known.size != size) known = {time, size, read(path)};
-    return known.artwork;
+    auto& files = Shelf::get().files;
+    const auto known = files.find(path);
+    if (known != files.end() && known->second.time == time && known->second.size == size)
+        return known->second.artwork;
+    if (known != files.end()) files.erase(known);
+    Shelf::File read_now{time, size, read(path)}; // may empty the shelf
+    return files.insert_or_assign(path, std::move(read_now)).first->second.artwork;
 }
 
 Artwork Artwork::read(const std::string& path)
@@ -141,6 +195,8 @@ Artwork Artwork::parse(std::string_view svg)
     std::map<juce::String, juce::String> uses;
     if (!root || !is(*root, "svg") || !references_end(*root, uses)) return artwork;
     remove_dangers(*root);
+    complete_size(*root);
+    fit_view_boxes(*root);
     artwork.document = std::move(root);
     artwork.read_frames();
     if (artwork.shapes.empty()) artwork.read_whole();
@@ -160,7 +216,7 @@ void Artwork::read_frames()
 
 void Artwork::read_whole()
 {
-    drawings.push_back(juce::Drawable::createFromSVG(*document));
+    drawings.push_back(make_drawing(*document));
     for (const auto* child : drawings[0]->getChildren())
         if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))
             shapes.push_back({shape->getDrawableBounds(), shape, nullptr});
@@ -172,7 +228,7 @@ void Artwork::draw(juce::Graphics& g, const juce::AffineTransform& transform,
     const auto inside = part.reduced(0.25f); // outlines of neighbours may touch it
     for (auto& [bounds, drawable, frame] : shapes) {
         if (!inside.intersects(bounds)) continue;
-        if (!drawable) drawable = drawings.emplace_back(juce::Drawable::createFromSVG(*frame)).get();
+        if (!drawable) drawable = drawings.emplace_back(make_drawing(*frame)).get();
         const auto origin = frame ? bounds.getPosition() : juce::Point<float>();
         drawable->draw(g, 1.f, juce::AffineTransform::translation(origin).followedBy(transform));
     }

@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,6 +16,11 @@ public:
     static const Artwork& from_file(const std::string& path); // SVG or PNG
 
     bool is_readable() const { return document || image.isValid(); }
+
+    std::uint64_t pixels() const
+    {
+        return std::uint64_t(image.getWidth()) * std::uint64_t(image.getHeight());
+    }
 
     // Only what lies in the part, but that as a whole: of a sheet, one frame and nothing of those beside it.
     void draw(juce::Graphics&, const juce::AffineTransform&, juce::Rectangle<float> part) const;

@@ -43,6 +43,24 @@ TEST(Bitmap, DrawsOneFrameSharplyAtEveryZoom)
     }
 }
 
+// As vector editors save them.
+TEST(Bitmap, AreAsLargeAsTheySay)
+{
+    TemporaryFolder folder;
+    for (const std::string size : {"width='5mm' height='10pt' viewBox='0 0 5 3.53'",
+                                   "width='100%' viewBox='0 0 18.9 13.3'", "viewBox='0 0 18.9 13.3'",
+                                   "width='18.9' height='13.3' viewBox='0 0 1 1' preserveAspectRatio='none'"})
+    {
+        SCOPED_TRACE(size);
+        const auto file = folder.write("sized " + std::to_string(size.size()) + ".svg",
+                                       "<svg xmlns='http://www.w3.org/2000/svg' " + size +
+                                           "><rect width='100%' height='100%' fill='red'/></svg>");
+        CScalableBitmap bitmap(platform::path_to_utf8(file));
+        const auto image = drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
+        EXPECT_EQ(image.getPixelAt(17, 12), juce::Colours::red);
+    }
+}
+
 TEST(Bitmap, TakesThePngThatIsFineEnough)
 {
     TemporaryFolder folder;
@@ -82,6 +100,9 @@ TEST(Bitmap, OutlivesWhatStrangersDraw)
                         <rect clip-path="url(#a)" width="9" height="9"/></svg>)svg"},
         {"entity.svg", R"svg(<!DOCTYPE svg [<!ENTITY a "&a;&a;">]><svg id="&a;"><text>&a;</text></svg>)svg"},
         {"dashes.svg", R"svg(<svg><path d="M0 0H1e9" stroke="red" style="stroke-dasharray:1"/></svg>)svg"},
+        {"far.svg", R"svg(<svg><path d="M0 0C1e20 1e20 -1e20 1e20 9 9" fill="red" stroke="blue"/></svg>)svg"},
+        {"far frame.svg",
+         R"svg(<svg><svg width="9" height="9"><g><path d="M0 0Q1e20 1e20 9 9" stroke="red"/></g></svg></svg>)svg"},
         {"image.svg",
          R"svg(<svg><image width="9" height="9" xlink:href="data:image/png;base64,iVBORw0KGgo="/></svg>)svg"},
         {"short.png", "\x89PNG\r\n\x1a\n"},
