@@ -15,5 +15,5 @@ void CEffectLabel::paint(juce::Graphics& g)
     g.fillRect(on_whole_pixels(g, getLocalBounds().removeFromBottom(2).toFloat()));
     g.setColour(skin->getColor("effect.label.text"));
     g.setFont(mainLabelFont());
-    g.drawText(text, getLocalBounds(), juce::Justification::centredLeft, false);
+    g.drawText(text, getLocalBounds().withTrimmedBottom(1), juce::Justification::centredLeft, false);
 }

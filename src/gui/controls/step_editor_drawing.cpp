@@ -10,7 +10,7 @@ void StepEditor::paint(juce::Graphics& g)
 {
     if (!skin) return;
     g.setColour(colour("lfo.stepseq.background"));
-    g.fillRect(area());
+    g.fillRect(area().withLeft(area().getX() - 1.f)); // up to the edge of the chart that is printed there
     for (int step = 0; step < StepEdits::count; ++step) draw_step(g, step);
     draw_loop(g);
 

@@ -94,7 +94,7 @@ void ControlPanel::addEffectPanel()
     for (const auto& heading : effect->headings)
         add(std::make_unique<CEffectLabel>(
                 heading.text == EffectHeading::name_of_member ? slot.p[0].get_display_text() : heading.text),
-            {panel->x + 5, panel->y - 11 + 10 * heading.row, 128, 12})
+            {panel->x + 5, panel->y - 11 + 10 * heading.row, 128, 13})
             ->setSkin(editor.skin(), editor.bitmaps());
 }
 
