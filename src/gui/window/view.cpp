@@ -251,9 +251,10 @@ private:
     }
 
     // Not every host asks which sizes fit. Where the user's drag has left an empty strip, it is asked to
-    // close it, once: some windows can't have another size.
+    // close it when the mouse has let go, once: some windows can't have another size.
     void timerCallback() override
     {
+        if (juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown()) return;
         stopTimer();
         kept_by_host = window->size_in_pixels();
         handleAsyncUpdate();
