@@ -1,5 +1,6 @@
 #include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
+#include "gui/window/held_buttons.h"
 #include "gui/window/keyboard.h"
 #include "gui/window/menu.h"
 #include "real_window.h"
@@ -40,19 +41,30 @@ public:
     void mouseDown(const juce::MouseEvent& event) override
     {
         cursor.press(event, false);
+        pressed = event.mods;
         if (on_click) on_click();
     }
-    void mouseDrag(const juce::MouseEvent& event) override { moved += cursor.movement(event); }
+    void mouseDrag(const juce::MouseEvent& event) override
+    {
+        moved += cursor.movement(event);
+        has_right_button = is_right_button_held(event);
+    }
     void mouseUp(const juce::MouseEvent& event) override
     {
         ++releases;
         cursor.release(event, juce::Point(30.f, 20.f));
     }
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) override
+    {
+        turned += {wheel.deltaX, wheel.deltaY};
+    }
     bool keyPressed(const juce::KeyPress& key) override { return key == juce::KeyPress::tabKey; }
 
     std::function<void()> on_click;
     Ovrin::UI::CursorControlAdapter cursor;
-    juce::Point<float> moved;
+    juce::Point<float> moved, turned;
+    juce::ModifierKeys pressed;
+    bool has_right_button = false;
     int releases = 0;
     float zoom_now = 1.f;
 };
@@ -230,6 +242,34 @@ TEST_F(HostWindows, BringTheMouseBackAfterADrag)
     unsigned buttons;
     XQueryPointer(display, host.window, &root, &child, &x, &y, &x_inside, &y_inside, &buttons);
     EXPECT_EQ(juce::Point(x_inside, y_inside), juce::Point(60, 40));
+}
+
+TEST_F(HostWindows, HearOfEveryButtonAndWheel)
+{
+    HostWindow host(display, loop, make_flag());
+    ASSERT_TRUE(host.shows(red, 10, 10));
+    click(host);
+    for (const bool is_held : {true, false}) {
+        button(host, 10, 10, is_held, Button3);
+        move(host, 10, is_held ? 20 : 30);
+        EXPECT_EQ(flag->has_right_button, is_held);
+    }
+    button(host, 10, 30, false);
+    EXPECT_EQ(flag->releases, 1);
+
+    constexpr unsigned wheel_left = 6, wheel_right = 7, back = 8, forward = 9;
+    for (const unsigned thumb : {back, forward}) {
+        flag->pressed = {};
+        button(host, 10, 10, true, thumb);
+        button(host, 10, 10, false, thumb);
+        EXPECT_TRUE(flag->pressed.isMiddleButtonDown()) << thumb;
+    }
+    for (const auto& [wheel, direction] : {std::pair(wheel_left, 1.f), {wheel_right, -1.f}}) {
+        flag->turned = {};
+        button(host, 10, 10, true, wheel);
+        button(host, 10, 10, false, wheel);
+        EXPECT_EQ(flag->turned, juce::Point(direction * 50.f / 256.f, 0.f));
+    }
 }
 
 // By a key of the host's, for instance.

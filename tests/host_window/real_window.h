@@ -251,7 +251,7 @@ protected:
         event.x = x;
         event.y = y;
         event.state = held;
-        const unsigned mask = Button1Mask << (which - Button1);
+        const unsigned mask = which > Button5 ? 0 : Button1Mask << (which - Button1); // the others have none
         held = down ? held | mask : held & ~mask;
         send(host, down ? ButtonPressMask : ButtonReleaseMask, down ? ButtonPress : ButtonRelease,
              &XEvent::xbutton, event);

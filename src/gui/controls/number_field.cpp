@@ -2,6 +2,7 @@
 
 #include "common/storage/storage.h"
 #include "gui/window/fonts.h"
+#include "gui/window/held_buttons.h"
 
 #include <algorithm>
 
@@ -76,7 +77,7 @@ void CNumberField::mouseDrag(const juce::MouseEvent& event)
     const auto movement = cursor.movement(event);
     float speed = 0.01f;
     if (event.mods.isShiftDown()) speed *= 0.1f;
-    if (event.mods.isRightButtonDown()) speed *= 0.1f;
+    if (is_right_button_held(event)) speed *= 0.1f;
     if (mode_number == NumberFieldMode::note) speed *= 0.4f;
     if (move_changes_value(speed * (movement.x - movement.y))) change(value);
 }

@@ -4,6 +4,7 @@
 #include "common/layout/image_ids.h"
 #include "common/parameters/integer_range.h"
 #include "gui/controls/editor_services.h"
+#include "gui/window/held_buttons.h"
 
 #include <algorithm>
 
@@ -145,7 +146,7 @@ float COvrinSlider::drag_speed(const juce::MouseEvent& event) const
                   : sliderMoveRateState == exact_rate  ? 1.f
                                                        : 0.3f * move_rate;
     if (event.source.isTouch()) speed = 1.f;
-    if (event.mods.isRightButtonDown()) speed *= 0.1f;
+    if (is_right_button_held(event)) speed *= 0.1f;
     if (event.mods.isShiftDown()) speed *= 0.1f;
     return speed;
 }

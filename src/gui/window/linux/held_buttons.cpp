@@ -6,11 +6,36 @@
 
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
+// JUCE knows the X server's first five buttons. A wheel that turns sideways is the next two, which it gets as
+// such a wheel; those at the thumb do what the middle one does.
+static void complete_buttons(XEvent& event)
+{
+    constexpr unsigned wheel_left = 6, wheel_right = 7, back = 8, forward = 9;
+    if (event.type != ButtonPress && event.type != ButtonRelease) return;
+    auto& button = event.xbutton;
+    if (button.button == back || button.button == forward) button.button = Button2;
+    if (event.type == ButtonRelease || (button.button != wheel_left && button.button != wheel_right)) return;
+
+    const juce::MouseWheelDetails wheel{(button.button == wheel_left ? 50.f : -50.f) / 256.f, 0.f, false,
+                                        false, false};
+    const juce::Point at(float(button.x), float(button.y));
+    juce::MessageManager::callAsync([wheel, at, window = button.window] {
+        for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+            if (auto* peer = juce::ComponentPeer::getPeer(i); ::Window(peer->getNativeHandle()) == window) {
+                peer->handleMouseWheel(juce::MouseInputSource::InputSourceType::mouse,
+                                       at / float(peer->getPlatformScaleFactor()),
+                                       juce::Time::currentTimeMillis(), wheel);
+                return;
+            }
+    });
+}
+
 // A movement says which buttons are down. When none is, it is turned into the release that nobody has told
 // of.
-static int next_event_or_lost_release(::Display* connection, XEvent* event)
+static int next_complete_event(::Display* connection, XEvent* event)
 {
     const int result = next_event(connection, event);
+    complete_buttons(*event);
     const auto held = juce::ModifierKeys::currentModifiers;
     constexpr unsigned any_button = Button1Mask | Button2Mask | Button3Mask;
     if (event->type != MotionNotify || event->xmotion.state & any_button || !held.isAnyMouseButtonDown())
@@ -25,8 +50,7 @@ void find_lost_releases()
 {
     juce::XWindowSystem::getInstance(); // loads the library
     auto& present = juce::X11Symbols::getInstance()->xNextEvent;
-    if (present != next_event_or_lost_release)
-        next_event = std::exchange(present, next_event_or_lost_release);
+    if (present != next_complete_event) next_event = std::exchange(present, next_complete_event);
 }
 
 void end_hidden_drags()
