@@ -138,6 +138,7 @@ void OvrinSynthesizer::play_anew()
 {
     OvrinPatch& patch = storage.get_patch();
     stop_all_sound();
+    finish_stopping(); // or the next block would, and take the new effects with it
     reserve_oscillators();
     for (ScenePlayer& player : players) player.reserve_voices(most_voices());
     patch.routings_changed = true;

@@ -232,6 +232,27 @@ TEST(PatchThreads, HostsStopItWhileAPatchIsHeld)
     EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << "only the new note sounds";
 }
 
+// The stop is still to be carried out when the project comes, and ends nothing of that.
+TEST(PatchThreads, AProjectThatFollowsAStopHasItsEffects)
+{
+    Player player;
+    player.synth.set_processing(false);
+    player.synth.effects[0].request_type(fxt_strandel);
+    player.synth.apply_requests();
+    player.set(player.patch.fx[0].p[0], 49); // a large reverb
+    const auto project = player.synth.save_state();
+    ASSERT_TRUE(player.synth.effects[0].running_effect()->resets_slowly());
+    player.synth.set_processing(true);
+    {
+        const std::lock_guard loader_waits(player.synth.storage.patch_mutex);
+        player.synth.set_processing(false);
+        player.synth.load_state(project);
+        player.synth.set_processing(true);
+    }
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_TRUE(player.synth.effects[0]);
+}
+
 TEST(Patches, StepThroughTheList)
 {
     Player player;

@@ -53,6 +53,8 @@ public:
     // way.
     void choose(int patch)
     {
+        synth->set_processing(false);
+        synth->apply_requests(); // or the loader draws from chance while it ends what played
         synth->storage.rand_engine.set_seed(1);
         seed_rand15(1);
         GlobalRandom::seed(1);
@@ -60,7 +62,6 @@ public:
         for (const auto& scene : synth->storage.get_patch().scene)
             for (const int source : {ms_random_bipolar, ms_random_unipolar})
                 static_cast<RandomModulationSource*>(scene.modsources[source])->set_seed(1);
-        synth->set_processing(false);
         synth->patches.request(patch);
         synth->channel_controller(0, 1, 0); // the wheel stays where it was
         synth->set_processing(true);
