@@ -31,6 +31,9 @@ void turn_everything(Player& player, Dice& dice)
             if (is_type(*parameter) != types) continue;
             parameter->temposync = parameter->can_temposync() && dice.flip();
             parameter->extend_range = parameter->can_extend_range() && dice.flip();
+            parameter->absolute = parameter->can_be_absolute() && dice.flip();
+            parameter->porta_const_rate = parameter->can_be_constant_rate() && dice.flip();
+            if (parameter->has_deform_type()) parameter->deform_type = dice.below(2);
             if (parameter->can_deactivate()) parameter->deactivated = dice.flip();
             synth.set_parameter01(parameter->id, dice.position());
         }
@@ -67,7 +70,13 @@ std::vector<std::string> told_by(Player& player, bool is_project)
         const bool is_empty = parameter->control_group == ControlGroup::effect &&
                               player.patch.fx[parameter->control_group_entry].type.value.i == fxt_off;
         const bool is_players = parameter == &player.patch.volume || parameter == &player.patch.fx_bypass;
-        if (!is_empty && (is_project || !is_players)) tell(parameter->id);
+        if (is_empty || (is_players && !is_project)) continue;
+        tell(parameter->id);
+        for (const int option :
+             {int(parameter->temposync), int(parameter->extend_range), int(parameter->absolute),
+              int(parameter->can_deactivate() && parameter->deactivated), int(parameter->porta_const_rate),
+              int(parameter->deform_type)})
+            lines.back() += " " + std::to_string(option);
     }
     for (int n = 0; n < n_macros; ++n) tell(Instrument::first_macro_id + n);
     lines.push_back(
@@ -102,6 +111,10 @@ TEST(Stored, ComesBackInANewInstance)
         Player project;
         project.synth.load_state(player.synth.save_state());
         expect_same(told_by(project, true), told_by(player, true));
+
+        OvrinSynthesizer same_user(nullptr, player.folder.folders());
+        same_user.load_state(player.synth.save_state());
+        EXPECT_GE(same_user.patches.current_patch(), 0) << "the browser steps on from there";
 
         Player file;
         file.synth.set_processing(false);

@@ -70,8 +70,8 @@ void OvrinGUIEditor::restoreViewState()
     const std::lock_guard lock(synth.storage.patch_mutex);
     const DawExtraState& state = synth.daw_extra_state();
     if (!state.populated) return;
-    if (state.editor.instanceZoomFactor > 0)
-        zoom_factor = limits.accepted(float(state.editor.instanceZoomFactor));
+    const int zoom = state.editor.instanceZoomFactor;
+    if (zoom > 0 && zoom != int(zoom_factor)) zoom_factor = limits.accepted(float(zoom));
 
     const auto before = view;
     view = state.editor;

@@ -47,8 +47,9 @@ void OvrinGUIEditor::runIdleCycle()
 void OvrinGUIEditor::showProject()
 {
     ++patch_number;
+    const float zoom_before = zoom_factor;
     restoreViewState();
-    setZoom(zoom_factor);
+    if (zoom_factor != zoom_before) setZoom(zoom_factor); // a window keeps the size that it was dragged to
     rebuildControls();
     if (view.isMSEGOpen) showMsegEditor();
 }

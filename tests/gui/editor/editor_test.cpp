@@ -203,6 +203,11 @@ TEST_F(Editor, ComesBackAsItWas)
     EXPECT_EQ(editor->oscillator(), 2);
     EXPECT_EQ(editor->zoomPercent(), 137.f);
 
+    editor->setZoom(137.6f, false); // by dragging the window
+    synth.load_state(project);      // a step back in the host
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->zoomPercent(), 137.6f);
+
     auto& saved = synth.daw_extra_state().editor;
     saved.current_fx = saved.current_osc[0] = saved.modsource = saved.modsource_editor[1] = 1 << 30;
     saved.mseg_time_edit_mode[1][11] = -7;
@@ -315,6 +320,24 @@ TEST_F(Editor, FollowsTheEngine)
     mouse.release(5 + 93, 418);
     EXPECT_NEAR(synth.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
     EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
+}
+
+// Whoever chooses a patch. A project comes back with the slot that was on show.
+TEST_F(Editor, ShowsAnEffectThatIsHeard)
+{
+    const auto shows_effect = [&] { return patch.fx[editor->view.current_fx].type.value.i != fxt_off; };
+    synth.patches.request_file(FACTORY_DATA "patches_factory/Leads/Pocket Hero.fxp");
+    editor->runIdleCycle();
+    EXPECT_TRUE(shows_effect());
+
+    editor->selectFxSlot(0);
+    editor->writeViewState();
+    const auto project = synth.save_state();
+    editor->selectFxSlot(1);
+    synth.load_state(project);
+    editor->runIdleCycle();
+    EXPECT_EQ(editor->view.current_fx, 0);
+    EXPECT_FALSE(shows_effect());
 }
 
 // As many as move at once: what stands for others follows, too.
