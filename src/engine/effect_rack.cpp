@@ -1,5 +1,6 @@
 #include "engine/effect_rack.h"
 
+#include "common/patch/fx_slots.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
 #include "engine/modulation_matrix.h"
@@ -13,13 +14,10 @@ template <std::size_t... n>
 std::array<EffectSlot, n_fx_slots> make_slots(OvrinStorage& storage, std::index_sequence<n...>)
 {
     constexpr auto place = [](std::size_t slot) {
-        return slot == 4 || slot == 5 ? EffectSlot::on_a_side : EffectSlot::in_the_way; // the sends
+        return slot == send_1 || slot == send_2 ? EffectSlot::on_a_side : EffectSlot::in_the_way;
     };
     return {EffectSlot(storage, storage.get_patch().fx[n], place(n))...};
 }
-
-// The slots that sound with each position of FX Bypass, a bit for each.
-constexpr int sounding_slots[] = {0xFF, 0xCF, 0x0F, 0x00};
 }
 
 EffectRack::EffectRack(OvrinStorage& storage, ModulationMatrix& modulation, EditorSync& editor)
@@ -137,8 +135,8 @@ void EffectRack::follow_samplerate()
 void EffectRack::follow_switches()
 {
     const OvrinPatch& patch = storage.get_patch();
-    const int bypass = std::clamp<int>(patch.fx_bypass.value.i, 0, int(std::size(sounding_slots)) - 1);
-    is_on = std::bitset<n_fx_slots>(unsigned(sounding_slots[bypass] & ~patch.fx_disable.value.i));
+    is_on = std::bitset<n_fx_slots>(
+        unsigned(~(bypassed_slots(patch.fx_bypass.value.i) | patch.fx_disable.value.i)));
 }
 
 void EffectRack::reset_all()

@@ -108,14 +108,14 @@ void OvrinSynthesizer::set_parameter01(int id, float normalised)
 {
     const std::lock_guard lock(storage.patch_mutex);
     change_parameter(id, normalised, Origin::host);
-    settle_changes();
+    changes.settle();
 }
 
 bool OvrinSynthesizer::edit_parameter(int id, float normalised, bool snap)
 {
     const std::lock_guard lock(storage.patch_mutex);
     const bool rebuild = change_parameter(id, normalised, Origin::editor, snap);
-    settle_changes();
+    changes.settle();
     return rebuild;
 }
 

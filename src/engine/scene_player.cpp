@@ -62,9 +62,14 @@ void ScenePlayer::refresh_setup()
 
 // ---- Voices
 
-void ScenePlayer::reserve_voices(int count)
+int ScenePlayer::most_voices(const OvrinPatch& patch)
 {
-    pool.prepare(count);
+    return std::min(patch.polylimit.value.i + fading + 1, VoicePool::size);
+}
+
+void ScenePlayer::reserve_voices()
+{
+    pool.prepare(most_voices(storage.get_patch()));
 }
 
 int ScenePlayer::render_voices()

@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+class OvrinPatch;
 class OvrinStorage;
 
 // Plays one scene: its keys become voices, as the play mode, the pedals and the limit of voices want it, and
@@ -36,11 +37,13 @@ public:
 
     bool is_silent() const { return voices.empty() && !steps.is_under_way(); }
     void free_voices();
-    void refresh_setup();            // after a switch of the patch changed
-    void reserve_voices(int count);  // while it is silent: so many can then start without new memory
-    static constexpr int fading = 3; // voices that made room for others and may go on beyond the limit
+    void refresh_setup();  // after a switch of the patch changed
+    void reserve_voices(); // while it is silent: so many can then start without new memory
+    static int most_voices(const OvrinPatch&);
 
 private:
+    static constexpr int fading = 3; // voices that made room for others and may go on beyond the limit
+
     struct Key
     {
         int channel, number, velocity;

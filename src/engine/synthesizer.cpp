@@ -71,7 +71,7 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     for (int scene = 0; scene < n_scenes; ++scene) {
         patch.scene[scene].fb_config.value.i = fc_wide;
         patch.copy_scene_values(patch.scene_values(scene), scene);
-        players[scene].reserve_voices(most_voices());
+        players[scene].reserve_voices();
     }
     patch.copy_global_values(patch.global_values());
     patch.name = patch.category = "Init";
@@ -88,13 +88,15 @@ OvrinSynthesizer::~OvrinSynthesizer()
     for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
 }
 
+void OvrinSynthesizer::while_stopped(const std::function<void()>& work)
+{
+    if (gate.is_processing()) return;
+    const AudioGate::Exclusive exclusive(gate);
+    if (!gate.is_processing()) work();
+}
+
 void OvrinSynthesizer::work_in_background()
 {
-    const auto while_stopped = [this](auto&& work) {
-        if (gate.is_processing()) return;
-        const AudioGate::Exclusive exclusive(gate);
-        if (!gate.is_processing()) work();
-    };
     if (has_stopped) while_stopped([this] { finish_stopping(); });
     if (effects.has_work()) {
         const std::lock_guard lock(storage.patch_mutex);
@@ -136,7 +138,7 @@ void OvrinSynthesizer::set_processing(bool active)
 {
     if (active) {
         late_messages.drop_notes(); // whose keys may never go up
-        cut_fade.begin_anew();
+        mixer.begin_anew();
     }
     else
         has_stopped = true;
@@ -148,7 +150,20 @@ void OvrinSynthesizer::finish_stopping()
 {
     if (!has_stopped || !has_stopped.exchange(false)) return;
     finish_playing();
-    cut_fade.begin_anew();
+    mixer.begin_anew();
+}
+
+void OvrinSynthesizer::apply_requests()
+{
+    if (!gate.is_processing()) finish_changes(PendingChanges::all);
+}
+
+// Blocks see to that while they come, and nobody hears it when they don't.
+void OvrinSynthesizer::finish_changes(PendingChanges::Kind kind)
+{
+    changes.wait_for_blocks(kind);
+    if (has_stopped) while_stopped([this] { finish_stopping(); });
+    changes.finish(kind);
 }
 
 void OvrinSynthesizer::update_tempo()
@@ -188,13 +203,8 @@ void OvrinSynthesizer::finish_playing()
 
 void OvrinSynthesizer::stop_all_sound()
 {
-    for (int scene = 0; scene < n_scenes; ++scene) {
-        players[scene].stop();
-        halfband_scene[scene].reset();
-        low_cuts[scene].restart();
-    }
-    halfband_input.reset();
+    for (ScenePlayer& player : players) player.stop();
     effects.reset_all();
     parameter_glides.forget();
-    cut_fade.cut();
+    mixer.reset();
 }

@@ -1,26 +1,25 @@
 #pragma once
 
-#include "common/dsp/ramp.h"
-#include "common/dsp/resampler.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
 #include "engine/audio_gate.h"
-#include "engine/cut_fade.h"
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
 #include "engine/instrument.h"
 #include "engine/late_messages.h"
 #include "engine/midi_state.h"
+#include "engine/mixer.h"
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation_matrix.h"
 #include "engine/parameter_glides.h"
 #include "engine/patch_keeper.h"
-#include "engine/scene_low_cut.h"
+#include "engine/pending_changes.h"
 #include "engine/scene_player.h"
 #include "platform/worker.h"
 
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -73,7 +72,7 @@ public:
     // From the editor, which must rebuild its controls if this is true. snap: to the values that players
     // like.
     bool edit_parameter(int synth_id, float normalised, bool snap = false);
-    void finish_type_changes() override { finish_changes(Changes::types); }
+    void finish_type_changes() override { finish_changes(PendingChanges::types); }
     ParameterMeta get_parameter_meta(int synth_id) const override;
     std::uint64_t parameter_signature() const override;
     std::string get_parameter_name(int synth_id) const override;
@@ -102,28 +101,24 @@ private:
     // synthesizer.cpp
     void finish_playing();
     void finish_stopping();
-    void stop_all_sound();     // a pedal that is down stays down
-    void work_in_background(); // on the loader thread
+    void stop_all_sound();                                 // a pedal that is down stays down
+    void work_in_background();                             // on the loader thread
+    void while_stopped(const std::function<void()>& work); // not at all while audio runs
+    void finish_changes(PendingChanges::Kind);
 
     // For the keeper of the patch (control.cpp, controllers.cpp)
-    void finish_all_changes() override { finish_changes(Changes::all); }
+    void finish_all_changes() override { finish_changes(PendingChanges::all); }
     void play_anew() override;
     void centre_channels() override;
 
-    // process.cpp: one block, step by step
+    // process.cpp
     struct PlayingScenes
     {
         bool scene[n_scenes];
         int mask() const { return scene[0] | scene[1] << 1; }
     };
-    void take_input();
-    void set_block_gains(float fade);
+    std::array<bool, n_scenes> render_scenes();
     int render_scene(int scene, std::unique_lock<std::recursive_mutex>& engine_lock);
-    void cut_lows(int scene, bool active);
-    void run_inserts(bool (&active)[n_scenes]);
-    void run_sends_and_globals(const bool (&active)[n_scenes]);
-    void finish_output();
-    void clip_scene(int scene, int quads);
 
     // control.cpp
     PlayingScenes playing_scenes() const;
@@ -135,20 +130,6 @@ private:
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
     void apply_global_routings(const PlayingScenes&);
-    bool has_waiting_changes() const;
-    void settle_changes();
-    enum class Changes
-    {
-        types, // which bring other parameters
-        all    // also wavetables
-    };
-    bool awaits(Changes) const;
-    void finish_changes(Changes);
-    int most_voices() const;
-    void reserve_oscillators() const;
-    void carry_out_changes();
-    void change_oscillator(int scene, int osc);
-    static void follow_filter2_switch(SceneStorage&);
 
     // host_messages.cpp
     void receive(const HostMessage&);
@@ -217,17 +198,7 @@ private:
 
     ParameterGlides parameter_glides{storage, editor};
 
-    // Mixing
-    std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),
-                                                           HalfbandResampler(6, true)};
-    HalfbandResampler halfband_input{6, true};
-    bool voices_listened = false; // to the input, in the last block
-    std::array<SceneLowCut, n_scenes> low_cuts;
-    BlockLinearInterpolator master_gain, fade_gain;
-    BlockLinearInterpolator fx_return_level[2], send_level[2][n_scenes];
-    alignas(16) float send_bus[2][2][BLOCK_SIZE];
-
-    CutFade cut_fade;
+    Mixer mixer{storage, effects, editor, *this};
 
     // Requests to the control step, from any thread
     std::atomic<bool> scene_release_pending[n_scenes] = {};
@@ -236,6 +207,7 @@ private:
 
     std::atomic<bool> has_stopped{false}; // but what played hasn't been ended yet
     AudioGate gate{storage};              // who may touch what sounds
+    PendingChanges changes{storage, effects, modulation, editor, gate};
     LateMessages late_messages;
     platform::Worker loader; // of patches and effects. Last: it stops before anything it uses
 };

@@ -2,6 +2,7 @@
 
 #include "common/layout/image_ids.h"
 #include "common/parameters/integer_range.h"
+#include "common/patch/fx_slots.h"
 #include "common/patch/patch.h"
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"
@@ -19,9 +20,6 @@ constexpr int slot_width = 19, height = 11, scene_width = 11;
 constexpr const char* labels[n_fx_types] = {"OFF", "DLY", "RV1", "PH",  "ROT", "DIST", "EQ",  "FRQ", "DYN",
                                             "CH",  "VOC", "RV2", "FL",  "RM",  "SD",   "NEU", "GEQ", "RES",
                                             "TRN", "XCT", "ENS", "CMB", "NIM", "TAPE", "TM"};
-
-// Those that each position of FX Bypass leaves out, a bit for each.
-constexpr int bypassed_slots[] = {0x00, 0x30, 0xF0, 0xFF};
 
 juce::Rectangle<int> cell_of(int slot)
 {
@@ -48,7 +46,7 @@ bool CEffectSettings::is_off(int slot) const
 
 bool CEffectSettings::is_bypassed(int slot) const
 {
-    return bypassed_slots[std::clamp<int>(patch.fx_bypass.value.i, 0, 3)] >> slot & 1;
+    return bypassed_slots(patch.fx_bypass.value.i) >> slot & 1;
 }
 
 // ---- Its look
