@@ -23,7 +23,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     setWantsKeyboardFocus(true);
     zoom_factor = float(UserDefaults::get_int(synth.storage, "defaultZoom", 100));
     restoreViewState();
-    useSkin(SkinCatalog::get().defaultSkin(synth.storage));
+    unreadable_skin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
     zoom_factor = limits.accepted(std::min(zoom_factor, limits.largestOnScreen(getScreenDimensions())));
     rebuildControls();
     if (view.isMSEGOpen) showMsegEditor();
@@ -48,6 +48,7 @@ void OvrinGUIEditor::parentHierarchyChanged()
     if (!is_attached && getPeer()) {
         is_attached = true;
         host->editorOpened(*this);
+        tellOfUnreadableSkin();
     }
 }
 

@@ -205,11 +205,14 @@ private:
 
     // ---- Look (editor_look.cpp)
     bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);
+    std::string useSkinOrDefault(const std::shared_ptr<Ovrin::UI::Skin>&);
+    void tellOfUnreadableSkin();
     void changeSkin(std::shared_ptr<Ovrin::UI::Skin>, const std::string& complaint);
     void drawIcon(juce::Graphics&, juce::Rectangle<int>) const;
 
     std::shared_ptr<Ovrin::UI::Skin> current_skin;
     std::shared_ptr<OvrinBitmaps> bitmap_store;
+    std::string unreadable_skin; // why the user's choice isn't on show
     WindowZoom limits;
     float zoom_factor = 100.f; // percent
 

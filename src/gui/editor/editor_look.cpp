@@ -37,17 +37,35 @@ bool OvrinGUIEditor::useSkin(std::shared_ptr<Ovrin::UI::Skin> skin)
     return is_read;
 }
 
+// Why it can't be used, when another one took its place: the user's choice for new windows, or the factory's.
+std::string OvrinGUIEditor::useSkinOrDefault(const std::shared_ptr<Ovrin::UI::Skin>& skin)
+{
+    takeSkinErrorText(); // of skins before
+    if (useSkin(skin)) return {};
+    const std::string reason = takeSkinErrorText();
+    SkinCatalog& catalog = SkinCatalog::get();
+    const auto usual = catalog.defaultSkin(synth.storage);
+    if (usual == skin || !useSkin(usual)) useSkin(catalog.getSkin(catalog.defaultEntry()));
+    return reason;
+}
+
 void OvrinGUIEditor::changeSkin(std::shared_ptr<Ovrin::UI::Skin> skin, const std::string& complaint)
 {
-    if (!useSkin(std::move(skin))) {
-        const std::string reason = takeSkinErrorText();
-        useSkin(SkinCatalog::get().defaultSkin(synth.storage));
+    if (const auto reason = useSkinOrDefault(skin); !reason.empty())
         panels->tell(complaint + reason, "Skin Loading Error");
-    }
     rebuildControls();
     zoomChanged(true);
     if (isMsegEditorOpen()) showMsegEditor();
     renewStoreDialog(*this);
+}
+
+void OvrinGUIEditor::tellOfUnreadableSkin()
+{
+    static std::string told; // every window finds the same
+    if (unreadable_skin.empty() || unreadable_skin == told) return;
+    told = unreadable_skin;
+    panels->tell("Unable to load your skin! Reverting the skin to Ovrin Classic.\n\nSkin Error:\n" + told,
+                 "Skin Loading Error");
 }
 
 void OvrinGUIEditor::setupSkinFromEntry(const SkinCatalog::Entry& entry)

@@ -266,6 +266,14 @@ TEST_F(Menus, ChangeSkins)
     std::filesystem::remove_all(folder / "Skins/night.ovrin-skin");
     choose(skinsMenu(editor, false), "Rescan skins");
     EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
+
+    // Its owner has damaged the one that new windows are to have.
+    folder.write("Skins/noon.ovrin-skin/skin.xml", "<ovrin-skin name=\"Noon\" version=\"3\"/>");
+    UserDefaults::set_string(storage, "defaultSkin",
+                             platform::path_to_utf8(std::filesystem::path("noon.ovrin-skin") / ""));
+    EXPECT_EQ(OvrinGUIEditor(synth).skin()->displayName, "Ovrin Classic");
+    choose(skinsMenu(editor, false), "Noon");
+    EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
 }
 
 TEST_F(Menus, OpenTheConsole)

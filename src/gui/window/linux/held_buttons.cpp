@@ -6,8 +6,8 @@
 
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
-// JUCE knows the X server's first five buttons. A wheel that turns sideways is the next two, which it gets as
-// such a wheel; those at the thumb do what the middle one does.
+// JUCE knows the X server's first five buttons. The next two are a wheel that turns sideways, and it is told
+// of that wheel. Those at the thumb do what the middle one does.
 static void complete_buttons(XEvent& event)
 {
     constexpr unsigned wheel_left = 6, wheel_right = 7, back = 8, forward = 9;
