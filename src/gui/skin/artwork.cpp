@@ -38,10 +38,15 @@ struct Shelf : juce::DeletedAtShutdown
     std::map<std::string, File> files; // by path; read again when they have changed
 
     // What has been drawn is kept elsewhere, so files may go that will hardly be asked for again.
-    void make_room(std::uint64_t pixels)
+    void make_room(std::uint64_t more_pixels)
     {
-        for (const auto& [path, file] : files) pixels += file.artwork.pixels();
-        if (pixels > most_pixels) files.clear();
+        if (pixels() + more_pixels > most_pixels) files.clear();
+    }
+    std::uint64_t pixels() const
+    {
+        std::uint64_t sum = 0;
+        for (const auto& [path, file] : files) sum += file.artwork.pixels();
+        return sum;
     }
 };
 
@@ -171,6 +176,11 @@ const Artwork& Artwork::from_file(const std::string& path)
     if (known != files.end()) files.erase(known);
     Shelf::File read_now{time, size, read(path)}; // may empty the shelf
     return files.insert_or_assign(path, std::move(read_now)).first->second.artwork;
+}
+
+std::uint64_t Artwork::pixels_kept()
+{
+    return Shelf::get().pixels();
 }
 
 Artwork Artwork::read(const std::string& path)

@@ -21,6 +21,7 @@ public:
     {
         return std::uint64_t(image.getWidth()) * std::uint64_t(image.getHeight());
     }
+    static std::uint64_t pixels_kept(); // of all files
 
     // Only what lies in the part, but that as a whole: of a sheet, one frame and nothing of those beside it.
     void draw(juce::Graphics&, const juce::AffineTransform&, juce::Rectangle<float> part) const;

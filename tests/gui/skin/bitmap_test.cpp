@@ -1,3 +1,4 @@
+#include "gui/skin/artwork.h"
 #include "gui/window/picture.h"
 #include "skin_folder.h"
 
@@ -116,6 +117,21 @@ TEST(Bitmap, OutlivesWhatStrangersDraw)
         CScalableBitmap bitmap(platform::path_to_utf8(folder.write(name, content)));
         drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
     }
+}
+
+// Large ones make small files.
+TEST(Bitmap, TakeLimitedMemoryTogether)
+{
+    TemporaryFolder folder;
+    const juce::Image image(juce::Image::RGB, 5800, 5800, true, juce::SoftwareImageType());
+    write_png(image, platform::path_to_utf8(folder / "a.png"));
+    std::filesystem::copy_file(folder / "a.png", folder / "b.png");
+    for (const char* name : {"a.png", "b.png"}) {
+        CScalableBitmap bitmap(platform::path_to_utf8(folder / name));
+        drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
+        EXPECT_GE(Artwork::pixels_kept(), 5800u * 5800u);
+    }
+    EXPECT_LE(Artwork::pixels_kept(), 64u << 20);
 }
 
 TEST(Bitmap, MissingOnesShowAQuietMark)
