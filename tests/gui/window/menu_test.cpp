@@ -119,6 +119,7 @@ TEST_F(Menus, LeaveTheRowFreeThatOpenedThem)
             const auto row = panel(0).getBounds().toFloat().getCentre();
             for (const float moved : {0.f, 0.f, 1.f, 40.f}) mouse.click(row.x + moved, row.y);
             EXPECT_TRUE(window.getLocalBounds().contains(panel(1).getBounds()));
+            if (x == 196.f) keep_picture(window, "submenu of " + std::to_string(count), 1.f);
         }
     EXPECT_THAT(chosen, testing::IsEmpty());
 }
