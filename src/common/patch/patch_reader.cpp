@@ -233,7 +233,6 @@ private:
                 parameter.control_type == ct_frequency_lowcut);
     }
 
-    // One from each source: others could be neither seen nor removed, and cost time in each block.
     void read_routings(const Parameter& parameter, const TiXmlElement& element)
     {
         if (!parameter.modulatable || parameter.value_kind != ValueKind::floating) return;
@@ -253,7 +252,8 @@ private:
         }
     }
 
-    // There is one from a source to a parameter. Old patches may repeat it, and sound like the sum.
+    // There is one from a source to a parameter: others could be neither seen nor removed. Old patches may
+    // repeat it, and sound like the sum.
     static void add_routing(std::vector<ModulationRouting>& list, const ModulationRouting& routing)
     {
         for (auto last = list.rbegin(); // those of a parameter stand together
