@@ -1,5 +1,6 @@
 #include "effectsbank/editor.h"
 
+#include "gui/window/event_source.h"
 #include "gui/window/fonts.h"
 
 #include <set>
@@ -70,11 +71,14 @@ int last_choice_of(const Parameter& control)
 }
 }
 
-OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(std::shared_ptr<OvrinfxAudioProcessor> shown)
-    : kept(std::move(shown)), bank(*kept)
+OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor& bank)
+    : AudioProcessorEditor(bank), bank(bank)
 {
+    outlive_parent_windows();
+    find_lost_releases();
     setLookAndFeel(&lookAndFeel);
     setSize(width, height);
+    setResizable(false, false);
 
     fxNameLabel.setFont(getLatoAtSize(1).withHeight(28.f));
     fxNameLabel.setColour(juce::Label::textColourId,
@@ -90,25 +94,22 @@ OvrinfxAudioProcessorEditor::OvrinfxAudioProcessorEditor(std::shared_ptr<Ovrinfx
     for (auto* child : getChildren()) child->setWantsKeyboardFocus(false);
 
     refreshAllSlots();
-    startTimerHz(30);
 }
 
 OvrinfxAudioProcessorEditor::~OvrinfxAudioProcessorEditor()
 {
     setLookAndFeel(nullptr);
+    forget_mouse_buttons();
 }
 
-bool OvrinfxAudioProcessorEditor::constrainWindow(int& wanted_width, int& wanted_height) const
+// Until it stands in the host's window, JUCE's timers may run on a thread of its own.
+void OvrinfxAudioProcessorEditor::parentHierarchyChanged()
 {
-    wanted_width = int(width * scale);
-    wanted_height = int(height * scale);
-    return true;
-}
-
-void OvrinfxAudioProcessorEditor::screenScaled(float new_scale)
-{
-    scale = new_scale;
-    zoomChanged(true);
+    AudioProcessorEditor::parentHierarchyChanged();
+    if (getPeer())
+        startTimerHz(30);
+    else
+        stopTimer();
 }
 
 void OvrinfxAudioProcessorEditor::addSlot(int place)
@@ -129,7 +130,7 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
         auto& bank = this->bank;
         bank.set_parameter(place, float(shown->getValue()));
         if (shown && !shown->isMouseButtonDown()) // it may have become another choice
-            shown->setValue(bank.parameters[place], juce::dontSendNotification);
+            shown->setValue(bank.position(place), juce::dontSendNotification);
     };
     addAndMakeVisible(knob);
 
@@ -188,6 +189,7 @@ void OvrinfxAudioProcessorEditor::paint(juce::Graphics& graphics)
 
 void OvrinfxAudioProcessorEditor::timerCallback()
 {
+    end_hidden_drags();
     bank.idle();
     if (bank.revision() != shown_revision) refreshAllSlots();
 }
@@ -216,7 +218,7 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     Slot& slot = slots[place];
 
     if (!slot.knob.isMouseButtonDown()) // otherwise as the user has it
-        slot.knob.setValue(bank.parameters[place], juce::dontSendNotification);
+        slot.knob.setValue(bank.position(place), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
     slot.knob.last_choice = last_choice_of(control);
     slot.knob.setDoubleClickReturnValue(is_there, bank.controls.usual_position(place));

@@ -1,13 +1,10 @@
 #pragma once
 
+#include <juce_audio_processors/juce_audio_processors.h>
+
 #include "common/patch/records.h"
 
-#include <array>
 #include <atomic>
-#include <cstdint>
-#include <optional>
-#include <string>
-#include <string_view>
 
 // The switches of a control, as bits of one number that the host knows as "FX Temposync".
 enum FxFeatureBits
@@ -23,41 +20,39 @@ enum FxFeatureBits
 // window's twelve places.
 struct FxBankParameterLayout
 {
-    static constexpr int values = 0, type = n_fx_params, features = type + 1, bypass = features + n_fx_params,
-                         count = bypass + 1;
+    static constexpr int values = 0, type = n_fx_params, features = type + 1, count = features + n_fx_params;
 };
 
-// What the host knows of the effects bank: positions from 0 to 1. Anyone reads and sets them at any time.
-class FxBankParameters : public FxBankParameterLayout
+// The type of the effect, 1 to 24. Projects may store another number: there is no effect then. Until one is
+// chosen, the host sees a position beside that of the first type, so that choosing this one is a change, too.
+class FxTypeParameter final : public juce::RangedAudioParameter
 {
 public:
-    // ---- The same for all instances
-    static std::uint32_t id(int parameter); // as projects know it
-    static int find(std::uint32_t id);      // -1: none of ours
-    static std::string name(int parameter);
-    static std::string text(int parameter, float position);
-    static std::optional<float> read_text(int parameter, std::string_view text);
-    static float position_of_features(int bits) { return float(bits) / 255.f; }
+    FxTypeParameter() : RangedAudioParameter(juce::ParameterID("fxtype", 1), "FX Type") {}
 
-    // ----
-    float operator[](int parameter) const;
-    void set(int parameter, float position); // held to 0 to 1; what is no number changes nothing
+    int type() const { return number; }
+    void set_type(int type) { number = type; }
 
-    // What the host plays counts also where it is the same as before.
-    void automate(int parameter, float position);
-    std::uint32_t take_automated() { return automated.exchange(0); } // a bit for each parameter
-
-    // The type of the effect, 1 to 24. Projects may store another number: there is no effect then. Until one
-    // is chosen, the host sees a position beside that of the first type, so that choosing this one is a
-    // change, too.
-    int effect_type() const { return type_number; }
-    void set_effect_type(int number) { type_number = number; }
-
-    int feature_bits(int place) const;
-    bool is_bypassed() const { return positions[bypass] >= 0.5f; }
+    float getValue() const override { return is_effect() ? convertTo0to1(float(number)) : no_effect; }
+    void setValue(float position) override
+    {
+        if (position != no_effect) number = juce::roundToInt(convertFrom0to1(position));
+    }
+    float getDefaultValue() const override { return 0.f; }
+    juce::String getText(float position, int) const override
+    {
+        return juce::String(juce::roundToInt(convertFrom0to1(position)));
+    }
+    float getValueForText(const juce::String& text) const override
+    {
+        return convertTo0to1(float(text.getIntValue()));
+    }
+    const juce::NormalisableRange<float>& getNormalisableRange() const override { return range; }
 
 private:
-    std::array<std::atomic<float>, count> positions{};
-    std::atomic<int> type_number{fxt_delay};
-    std::atomic<std::uint32_t> automated{0};
+    static constexpr float no_effect = 1e-6f;
+    bool is_effect() const { return number > fxt_off && number < n_fx_types; }
+
+    const juce::NormalisableRange<float> range{1.f, float(n_fx_types - 1), 1.f};
+    std::atomic<int> number{1};
 };

@@ -1,17 +1,32 @@
 #include "effectsbank/processor.h"
 
-#include "common/base/numbers.h"
 #include "common/base/xml.h"
 #include "common/dsp/block_ops.h"
+#include "effectsbank/editor.h"
 
-#include <algorithm>
 #include <cmath>
-#include <utility>
 
 using Layout = FxBankParameterLayout;
 
+static const juce::AudioChannelSet stereo = juce::AudioChannelSet::stereo();
+
+static constexpr float all_feature_values = 255.f;
+static float position_of_features(int bits)
+{
+    return float(bits) / all_feature_values;
+}
+
+static void set_value(juce::AudioProcessorParameter& parameter, float position) // and tell nobody
+{
+    parameter.setValue(position);
+}
+
 OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folders)
-    : storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
+    : AudioProcessor(BusesProperties()
+                         .withInput("Input", stereo)
+                         .withOutput("Output", stereo)
+                         .withInput("Sidechain", stereo)),
+      storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
       builder("ovrin effects", [this] {
           const std::lock_guard looking(storage.patch_mutex);
           sounding.work();
@@ -19,6 +34,26 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
 {
     storage.user_default_overrides["highPrecisionReadouts"] = {0, ""};
     storage.temposyncratio_inv = 1.f;
+
+    controls.choose(fxt_delay);
+    const auto add = [this](auto* parameter, int index) {
+        addParameter(parameters[index] = parameter);
+        return parameter;
+    };
+    for (int place = 0; place < n_fx_params; ++place) {
+        const juce::String number(place);
+        add(new juce::AudioParameterFloat(juce::ParameterID("fx_parm_" + number, 1), "FX Parameter " + number,
+                                          juce::NormalisableRange(0.f, 1.f),
+                                          controls[place].get_value_normalized()),
+            Layout::values + place);
+    }
+    type_parameter = add(new FxTypeParameter, Layout::type);
+    for (int place = 0; place < n_fx_params; ++place) {
+        const juce::String number(place);
+        add(new juce::AudioParameterInt(juce::ParameterID("fx_temposync_" + number, 1),
+                                        "FX Temposync " + number, 0, 255, 0),
+            Layout::features + place);
+    }
     choose({.type = fxt_delay});
     untold.reset();
     sounding.finish();
@@ -29,8 +64,19 @@ OvrinfxAudioProcessor::~OvrinfxAudioProcessor()
     builder.stop();
 }
 
+bool OvrinfxAudioProcessor::isBusesLayoutSupported(const BusesLayout& layout) const
+{
+    return layout.getMainInputChannelSet() == stereo && layout.getMainOutputChannelSet() == stereo;
+}
+
+juce::AudioProcessorEditor* OvrinfxAudioProcessor::createEditor()
+{
+    return new OvrinfxAudioProcessorEditor(*this);
+}
+
 // ---- Changes
 
+// The host is told after the lock is left: it may wait for its audio thread.
 template <class Work> void OvrinfxAudioProcessor::change(Work&& work)
 {
     ChangedParameters changed;
@@ -41,72 +87,83 @@ template <class Work> void OvrinfxAudioProcessor::change(Work&& work)
         changed = std::exchange(untold, {});
     }
     if (sounding.has_work()) builder.wake();
-    if (host && changed.any()) host->values_changed();
+    tell_host(changed);
 }
 
 void OvrinfxAudioProcessor::idle()
 {
     if (!has_played.exchange(false)) change([] {});
-    if (host) host->idle();
 }
 
 void OvrinfxAudioProcessor::resetFxType(int type)
 {
     setUserEditingParameter(Layout::type, true);
     change([&] { choose({.type = type}); });
-    if (host) host->edit(Layout::type, parameters[Layout::type]);
     setUserEditingParameter(Layout::type, false);
 }
 
 void OvrinfxAudioProcessor::setUserEditingParameter(int parameter, bool editing)
 {
-    if (host) editing ? host->begin_edit(parameter) : host->end_edit(parameter);
+    if (editing)
+        parameters[parameter]->beginChangeGesture();
+    else
+        parameters[parameter]->endChangeGesture();
 }
 
 void OvrinfxAudioProcessor::set_parameter(int parameter, float position)
 {
     change([&] {
         if (parameter < Layout::type) position = controls.offered_position(parameter, position);
-        parameters.set(parameter, position);
+        set_value(*parameters[parameter], position);
         take_changes();
+        untold.set(parameter);
     });
-    if (host) host->edit(parameter, position);
 }
 
 void OvrinfxAudioProcessor::set_feature(int place, int bit, bool on)
 {
-    const int bits = parameters.feature_bits(place), parameter = Layout::features + place;
+    const int bits = feature_bits(place), parameter = Layout::features + place;
     setUserEditingParameter(parameter, true);
-    set_parameter(parameter, FxBankParameters::position_of_features(on ? bits | bit : bits & ~bit));
+    set_parameter(parameter, position_of_features(on ? bits | bit : bits & ~bit));
     setUserEditingParameter(parameter, false);
+}
+
+int OvrinfxAudioProcessor::feature_bits(int place) const
+{
+    return juce::roundToInt(all_feature_values * position(Layout::features + place));
+}
+
+void OvrinfxAudioProcessor::automate(int parameter, float position)
+{
+    set_value(*parameters[parameter], position);
+    automated.set(parameter);
 }
 
 // From the host's parameters to the controls. A type that comes together with values gets them, and keeps its
 // own for the others.
-void OvrinfxAudioProcessor::take_changes()
+void OvrinfxAudioProcessor::take_changes(const ChangedParameters& automated)
 {
-    const ChangedParameters automated = parameters.take_automated(); // before the positions
     ChangedParameters changed;
     for (int i = 0; i < Layout::count; ++i) {
-        const float position = parameters[i];
-        changed[std::size_t(i)] = position != std::exchange(taken[std::size_t(i)], position);
+        const float now = position(i);
+        changed[std::size_t(i)] = now != std::exchange(taken[std::size_t(i)], now);
     }
     if (changed.none()) return;
 
     const bool chooses_member = changed[Layout::values] && controls.chooses_member(taken[Layout::values]);
     if (changed[Layout::type] || chooses_member) {
         changed |= automated;
-        Choice choice{.type = parameters.effect_type()};
+        Choice choice{.type = type_parameter->type()};
         for (int place = 0; place < n_fx_params; ++place) {
             if (changed[Layout::values + place]) choice.positions[place] = taken[place];
             if (changed[Layout::features + place])
-                choice.features[place] = {all_feature_bits, parameters.feature_bits(place)};
+                choice.features[place] = {all_feature_bits, feature_bits(place)};
         }
         return choose(choice);
     }
     for (int place = 0; place < n_fx_params; ++place) {
         const bool switched = changed[Layout::features + place];
-        if (switched) controls.set_features(place, parameters.feature_bits(place));
+        if (switched) controls.set_features(place, feature_bits(place));
         if (switched || changed[Layout::values + place]) controls.set_position(place, taken[place]);
     }
     sound_is_behind = true;
@@ -117,8 +174,8 @@ void OvrinfxAudioProcessor::take_changes()
 void OvrinfxAudioProcessor::choose(const Choice& choice)
 {
     const auto& [type, positions, numbers, features] = choice;
-    parameters.set_effect_type(type);
-    show(Layout::type, parameters[Layout::type]);
+    type_parameter->set_type(type);
+    show(Layout::type, type_parameter->getValue());
     controls.choose(type);
     if (positions[0]) controls.choose_member(numbers[0].value_or(controls.member_at(*positions[0])));
 
@@ -126,7 +183,7 @@ void OvrinfxAudioProcessor::choose(const Choice& choice)
         const auto [known, on] = features[place];
         const int bits = (controls.features(place) & ~known) | (on & known);
         controls.set_features(place, bits);
-        show(Layout::features + place, FxBankParameters::position_of_features(bits));
+        show(Layout::features + place, position_of_features(bits));
 
         auto position = positions[place];
         if (position && numbers[place])
@@ -141,71 +198,66 @@ void OvrinfxAudioProcessor::choose(const Choice& choice)
 
 void OvrinfxAudioProcessor::show(int parameter, float position)
 {
-    parameters.set(parameter, position);
+    set_value(*parameters[parameter], position);
     if (std::exchange(taken[parameter], position) != position) untold.set(parameter);
 }
 
-// ---- What the host's project keeps: one XML element in a frame of eight bytes and a final zero
+void OvrinfxAudioProcessor::tell_host(const ChangedParameters& changed)
+{
+    for (int i = 0; changed.any() && i < Layout::count; ++i)
+        if (changed[i]) parameters[i]->sendValueChangedMessageToListeners(position(i));
+}
 
-static constexpr std::string_view frame_begin = "VC2!";
-static constexpr std::size_t frame_head = 8;
+// ---- What the host's project keeps
+
+static juce::String attribute(const char* stem, int place)
+{
+    return stem + juce::String(place);
+}
 static constexpr const char *value_attribute = "fxp_", *choice_attribute = "fxp_choice_",
                             *features_attribute = "fxp_param_features_",
                             *older_temposync_attribute = "fxp_temposync_";
 
-static std::string frame(const std::string& text)
+void OvrinfxAudioProcessor::getStateInformation(juce::MemoryBlock& state)
 {
-    std::string framed(frame_begin);
-    for (int byte = 0; byte < 4; ++byte) framed += char(text.size() >> 8 * byte);
-    return framed + text + '\0';
-}
-
-std::string OvrinfxAudioProcessor::getStateInformation()
-{
-    TiXmlDocument document;
-    TiXmlElement& element = xml::add_child(document, "ovrinfx");
-    xml::set_int(element, "streamingVersion", 1);
+    juce::XmlElement element("ovrinfx");
+    element.setAttribute("streamingVersion", 1);
     const std::lock_guard looking(storage.patch_mutex);
     take_changes();
     for (int place = 0; place < n_fx_params; ++place) {
-        xml::set_float(element, numbered(value_attribute, place).c_str(), taken[Layout::values + place]);
+        element.setAttribute(attribute(value_attribute, place), taken[Layout::values + place]);
         if (const auto number = controls.choice(place)) // positions move when there are more to choose from
-            xml::set_int(element, numbered(choice_attribute, place).c_str(), *number);
-        xml::set_int(element, numbered(features_attribute, place).c_str(), parameters.feature_bits(place));
+            element.setAttribute(attribute(choice_attribute, place), *number);
+        element.setAttribute(attribute(features_attribute, place), feature_bits(place));
     }
-    xml::set_int(element, "fxt", parameters.effect_type());
-    if (parameters.is_bypassed()) xml::set_int(element, "bypassed", 1);
-    return frame(xml::print(document));
+    element.setAttribute("fxt", type_parameter->type());
+    copyXmlToBinary(element, state);
 }
 
-void OvrinfxAudioProcessor::setStateInformation(std::string_view state)
+void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
 {
-    TiXmlDocument document;
-    if (!state.starts_with(frame_begin) || state.size() <= frame_head ||
-        !xml::parse(document, state.substr(frame_head)) || document.RootElement()->ValueStr() != "ovrinfx")
-        return;
-    const TiXmlElement& element = *document.RootElement();
+    constexpr int head = 8; // bytes before the text
+    if (size <= head) return;
+    const std::string_view text(static_cast<const char*>(data) + head, std::size_t(size - head));
+    const bool defines_entities = text.find("<!") != text.npos; // which JUCE would expand without an end
+    if (defines_entities || !xml::is_bounded(text)) return;
+    const auto element = getXmlFromBinary(data, size);
+    if (!element || !element->hasTagName("ovrinfx")) return;
 
-    Choice choice{.type = xml::int_attribute(element, "fxt").value_or(fxt_delay)};
+    Choice choice{.type = element->getIntAttribute("fxt", 1)};
     for (int place = 0; place < n_fx_params; ++place) {
-        const auto position = xml::float_attribute(element, numbered(value_attribute, place).c_str());
-        choice.positions[place] =
-            position && std::isfinite(*position) ? float(std::clamp(*position, 0., 1.)) : 0.f;
-        choice.numbers[place] = xml::int_attribute(element, numbered(choice_attribute, place).c_str());
-        if (const auto bits = xml::int_attribute(element, numbered(features_attribute, place).c_str()))
-            choice.features[place] = {all_feature_bits, *bits};
-        else if (const auto on =
-                     xml::int_attribute(element, numbered(older_temposync_attribute, place).c_str()))
-            choice.features[place] = {temposync_bit, *on ? temposync_bit : 0};
+        const double position = element->getDoubleAttribute(attribute(value_attribute, place));
+        choice.positions[place] = std::isfinite(position) ? juce::jlimit(0.f, 1.f, float(position)) : 0.f;
+        if (const auto name = attribute(choice_attribute, place); element->hasAttribute(name))
+            choice.numbers[place] = element->getIntAttribute(name);
+        if (const auto name = attribute(features_attribute, place); element->hasAttribute(name))
+            choice.features[place] = {all_feature_bits, element->getIntAttribute(name)};
+        else if (const auto older = attribute(older_temposync_attribute, place); element->hasAttribute(older))
+            choice.features[place] = {temposync_bit, element->getBoolAttribute(older) ? temposync_bit : 0};
     }
-    // Older projects have it behind the element.
-    constexpr std::string_view older_bypass("Bypass\0\1\1\2", 10);
-    const bool is_bypassed =
-        xml::int_attribute(element, "bypassed") == 1 || state.find(older_bypass) != state.npos;
 
     const std::lock_guard lock(storage.patch_mutex);
     take_changes();
-    parameters.set(Layout::bypass, is_bypassed);
     choose(choice);
     untold.reset(); // the host asks by itself
     if (sounding.has_work()) builder.wake();
@@ -213,7 +265,7 @@ void OvrinfxAudioProcessor::setStateInformation(std::string_view state)
 
 // ---- Sound
 
-void OvrinfxAudioProcessor::prepareToPlay(double samplerate)
+void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
 {
     const std::lock_guard lock(storage.patch_mutex);
     if (samplerate > 0.) storage.set_samplerate(float(samplerate));
@@ -222,51 +274,59 @@ void OvrinfxAudioProcessor::prepareToPlay(double samplerate)
     sounding.follow_samplerate();
 }
 
-void OvrinfxAudioProcessor::reset()
+void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
 {
-    sounding.request_reset();
-    starts_anew = true;
+    if (buffer.getNumChannels() < 2) return;
+    const FlushDenormals flush;
+    has_played = true;
+    if (starts_anew.exchange(false)) cutter.clear();
+    read_tempo();
+    follow_controls();
+
+    const int known_latency = latency();
+    const auto side_chain = getBusBuffer(buffer, true, 1);
+    const int sides = side_chain.getNumChannels();
+    cutter.process({.left = buffer.getWritePointer(0),
+                    .right = buffer.getWritePointer(1),
+                    .side_left = sides > 0 ? side_chain.getReadPointer(0) : nullptr,
+                    .side_right = sides > 0 ? side_chain.getReadPointer(std::min(1, sides - 1)) : nullptr},
+                   buffer.getNumSamples(), storage.audio_in_non_os,
+                   [&](float* left, float* right) { play_block(left, right, is_on); });
+    if (latency() != known_latency) news.set(Layout::type); // for the host to come by and ask
 }
 
-void OvrinfxAudioProcessor::set_tempo(double beats_per_minute)
+void OvrinfxAudioProcessor::read_tempo()
 {
-    const float ratio = float(beats_per_minute / 120.);
+    const auto position = getPlayHead() ? getPlayHead()->getPosition() : juce::nullopt;
+    const float ratio = position ? float(position->getBpm().orFallback(0.) / 120.) : 0.f;
     storage.temposyncratio = ratio > 0.f && std::isfinite(ratio) ? ratio : 1.f;
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
-auto OvrinfxAudioProcessor::processBlock(const BlockCutter::Channels& sound, int samples) -> ChangedParameters
+void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
 {
-    const FlushDenormals flush;
-    has_played = true;
-    if (starts_anew.exchange(false)) cutter.clear();
-    ChangedParameters changed = follow_controls();
-    const bool is_on = !parameters.is_bypassed();
-    cutter.process(sound, samples, storage.audio_in_non_os, [&](float* left, float* right) {
-        if (sounding.has_request()) changed |= follow_controls();
-        const bool input_active =
-            get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
-        sounding.process(left, right, input_active, is_on);
-    });
-    return changed;
+    if (sounding.has_request()) follow_controls();
+    const bool input_active =
+        get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
+    sounding.process(left, right, input_active, is_on);
 }
 
-// Once for each call, as hosts change nothing meanwhile, and in each block while an effect waits for its
+// Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect waits for its
 // turn.
-auto OvrinfxAudioProcessor::follow_controls() -> ChangedParameters
+void OvrinfxAudioProcessor::follow_controls()
 {
     std::unique_lock lock(storage.patch_mutex, std::defer_lock);
-    if (renders_offline)
+    if (isNonRealtime())
         lock.lock(); // a bounce waits for its effects
     else if (!lock.try_lock())
-        return {};
-    take_changes();
-    if (renders_offline) sounding.work();
+        return;
+    take_changes(std::exchange(automated, {}));
+    if (isNonRealtime()) sounding.work();
     sounding.update();
     if (sound_is_behind && !sounding.has_request()) {
         controls.copy_to(storage.get_patch().fx[0], storage.get_patch().global_values());
         sound_is_behind = false;
     }
     if (sounding.has_work()) builder.wake();
-    return std::exchange(untold, {});
+    news |= std::exchange(untold, {});
 }

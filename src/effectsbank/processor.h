@@ -8,63 +8,72 @@
 
 #include <bitset>
 
-// What the host is told from the window's thread. No lock of ours is held then: the host may have its own.
-class FxBankHost
-{
-public:
-    virtual void begin_edit(int parameter) = 0;
-    virtual void edit(int parameter, float position) = 0; // by the user, between the other two
-    virtual void end_edit(int parameter) = 0;
-    virtual void values_changed() = 0; // by the bank itself
-    virtual void idle() = 0;           // comes some times a second while a window is open
-
-protected:
-    ~FxBankHost() = default;
-};
-
 // The effects bank: one effect of the synthesizer, for any track.
 //
 // Three things follow each other: the host's parameters, which anyone may set at any time; the controls,
 // which take over what has changed there; and the effect that sounds, built aside where it is a new one.
 // While audio runs, its thread moves changes on with the next block, under the storage's patch_mutex. It only
 // tries that, and plays on with what it has. Otherwise the window's thread does.
-class OvrinfxAudioProcessor final
+class OvrinfxAudioProcessor final : public juce::AudioProcessor
 {
 public:
     explicit OvrinfxAudioProcessor(const OvrinStorage::Folders& = {});
-    ~OvrinfxAudioProcessor();
+    ~OvrinfxAudioProcessor() override;
 
-    FxBankParameters parameters;
-    FxBankHost* host = nullptr; // of the window's thread, which may change it. Null: nobody listens
-
-    // ---- For the window, on its thread
+    // ---- For the window, on the message thread
     void resetFxType(int type);                                // chooses it, with its own settings
-    void setUserEditingParameter(int parameter, bool editing); // the user holds its control
-    void set_parameter(int parameter, float position);         // by the user
+    void setUserEditingParameter(int parameter, bool editing); // by index: the user holds its control
+    void set_parameter(int parameter, float position);         // 0 to 1
     void set_feature(int place, int bit, bool on);
+    float position(int parameter) const { return parameters[parameter]->getValue(); }
     void idle();                                      // to be called some times a second
     int revision() const { return control_revision; } // changes with the controls
 
     OvrinStorage storage;    // a private one. Of its patch, two effect slots are in use
     EffectControls controls; // to be looked at under the patch_mutex
 
-    // ---- For the host, on its window's thread
-    void prepareToPlay(double samplerate); // while no audio runs
-    std::string getStateInformation();     // for its project
-    void setStateInformation(std::string_view);
+    // ---- For the wrapper, on the audio thread, which takes none of JUCE's locks here: the window's thread
+    // holds them while it calls the host, which may wait for its sound.
+    using ChangedParameters = std::bitset<FxBankParameterLayout::count>;
 
-    // ---- For the host, on any thread
-    void reset(); // nothing of what was played is to be heard any more
-    std::atomic<bool> renders_offline{false};
+    // What the host plays counts also where it is the same as before.
+    void automate(int parameter, float position);
 
-    // ---- On the audio thread
-    using ChangedParameters = std::bitset<FxBankParameters::count>;
-
-    // Any number of samples, in place. Returns the parameters that the bank has changed by itself, for the
-    // host to hear at once: whatever it sets after this block holds.
-    ChangedParameters processBlock(const BlockCutter::Channels&, int samples);
-    void set_tempo(double beats_per_minute); // 0: unknown
+    // What the bank has changed by itself. The host is to hear of it with the same call: whatever it sets
+    // after that holds.
+    ChangedParameters take_news() { return std::exchange(news, {}); }
     int latency() const { return cutter.latency(); }
+
+    // ---- For the host
+    void prepareToPlay(double samplerate, int block_size) override;
+    void releaseResources() override {}
+    void reset() override
+    {
+        sounding.request_reset();
+        starts_anew = true;
+    }
+    void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override { play(buffer, true); }
+    void processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
+    {
+        play(buffer, false);
+    }
+    bool isBusesLayoutSupported(const BusesLayout&) const override;
+    double getTailLengthSeconds() const override { return 2.; }
+
+    void getStateInformation(juce::MemoryBlock&) override;
+    void setStateInformation(const void* data, int size) override;
+
+    const juce::String getName() const override { return "OvrinEffectsBank"; }
+    bool hasEditor() const override { return true; }
+    juce::AudioProcessorEditor* createEditor() override;
+    bool acceptsMidi() const override { return false; }
+    bool producesMidi() const override { return false; }
+    bool isMidiEffect() const override { return false; }
+    int getNumPrograms() override { return 1; }
+    int getCurrentProgram() override { return 0; }
+    void setCurrentProgram(int) override {}
+    const juce::String getProgramName(int) override { return "Default"; }
+    void changeProgramName(int, const juce::String&) override {}
 
 private:
     // A type, and what is given beside it; everything else is the type's own.
@@ -76,25 +85,34 @@ private:
         };
         int type;
         std::array<std::optional<float>, n_fx_params> positions = {};
-        std::array<std::optional<int>, n_fx_params> numbers =
-            {}; // hold where a control's positions have moved
+        std::array<std::optional<int>, n_fx_params> numbers = {}; // hold where positions have moved
         std::array<Features, n_fx_params> features = {};
     };
 
     template <class Work> void change(Work&&);
-    void take_changes();
+    void take_changes(const ChangedParameters& automated = {});
     void choose(const Choice&);
     void show(int parameter, float position);
+    void tell_host(const ChangedParameters&);
+    int feature_bits(int place) const;
 
-    ChangedParameters follow_controls();
+    void play(juce::AudioBuffer<float>&, bool is_on);
+    void play_block(float* left, float* right, bool is_on);
+    void follow_controls();
+    void read_tempo();
+
+    FxTypeParameter* type_parameter = nullptr;
+    std::array<juce::RangedAudioParameter*, FxBankParameterLayout::count> parameters{};
 
     // Guarded by the patch_mutex
-    std::array<float, FxBankParameters::count> taken{}; // positions that the controls have
-    ChangedParameters untold;                           // that changed on our side
-    bool sound_is_behind = false;                       // the controls have changed since
+    std::array<float, FxBankParameterLayout::count> taken{}; // positions that the controls have
+    ChangedParameters untold;                                // that changed on our side
+    bool sound_is_behind = false;                            // the controls have changed since
 
     std::atomic<int> control_revision{0};
-    std::atomic<bool> starts_anew{false}, has_played{false}; // since somebody asked
+    std::atomic<bool> starts_anew{false}; // nothing of the last buffer is to be heard
+    std::atomic<bool> has_played{false};  // since the window asked
+    ChangedParameters automated, news;    // the audio thread's own
     BlockCutter cutter;
     EffectSlot sounding;
     platform::Worker builder; // of effects. Ends before what it uses

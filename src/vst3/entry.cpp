@@ -1,5 +1,6 @@
-// The classes in the synthesizer's module.
+// What the module exports: the plug-in factory and the calls with which hosts open and close a module.
 #include "common/base/version.h"
+#include "gui/window/view.h"
 #include "vst3/editor_view.h"
 #include "vst3/plugin_factory.h"
 #include "vst3/processor.h"
@@ -7,6 +8,8 @@
 #include <new>
 
 using namespace vst3;
+
+static const PFactoryInfo maker("Ovrin Synth Team", program_website, "", PFactoryInfo::kUnicode);
 
 // Projects find the synthesizer by this id: it never changes.
 static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8);
@@ -23,7 +26,30 @@ static const PluginFactory::Class classes[] = {
      createInstance},
 };
 
-std::span<const PluginFactory::Class> vst3::classes_of_module()
+extern "C" {
+IPluginFactory* PLUGIN_API GetPluginFactory()
 {
-    return classes;
+    static PluginFactory factory(maker, classes);
+    factory.addRef();
+    return &factory;
+}
+
+bool InitDll()
+{
+    return true;
+}
+bool ExitDll()
+{
+    end_windows();
+    return true;
+}
+bool ModuleEntry(void*)
+{
+    return true;
+}
+bool ModuleExit()
+{
+    end_windows();
+    return true;
+}
 }

@@ -44,6 +44,4 @@ private:
     std::span<const Class> classes;
     std::atomic<uint32> references{0};
 };
-// Each module has its own.
-std::span<const PluginFactory::Class> classes_of_module();
 }

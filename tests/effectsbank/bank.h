@@ -4,7 +4,6 @@
 #include "effectsbank/processor.h"
 
 #include <cmath>
-#include <memory>
 
 using Layout = FxBankParameterLayout;
 
@@ -20,29 +19,38 @@ struct Bank
     static constexpr int rate = 48000;
 
     EmptyInstallation folder;
-    const std::shared_ptr<OvrinfxAudioProcessor> owner =
-        std::make_shared<OvrinfxAudioProcessor>(folder.folders());
-    OvrinfxAudioProcessor& bank = *owner;
+    OvrinfxAudioProcessor bank{folder.folders()};
     FxStorage& sounding = bank.storage.get_patch().fx[0];
-    std::vector<float> left, right;                   // what came out
-    std::size_t played = 0;                           // samples
-    OvrinfxAudioProcessor::ChangedParameters changed; // in the last call, by the bank itself
+    std::vector<float> left, right; // what came out
+    std::size_t played = 0;         // samples
 
     explicit Bank(int type = fxt_delay)
     {
-        bank.renders_offline = true;
-        bank.prepareToPlay(rate);
+        bank.setNonRealtime(true);
+        bank.setRateAndBufferSizeDetails(rate, 512);
+        bank.prepareToPlay(rate, 512);
         bank.storage.rand_engine.set_seed(1);
         seed();
         if (type != fxt_delay) bank.resetFxType(type);
     }
 
     // As a host does it, with no more than the index that it knows.
-    void automate(int parameter, float position) { bank.parameters.set(parameter, position); }
-    float position(int parameter) const { return bank.parameters[parameter]; }
-    int features(int place) const { return bank.parameters.feature_bits(place); }
+    void automate(int parameter, float position)
+    {
+        bank.getParameters()[parameter]->setValueNotifyingHost(position);
+    }
+    float position(int parameter) const { return bank.position(parameter); }
+    int features(int place) const { return juce::roundToInt(255.f * position(Layout::features + place)); }
     static float position_of_type(int type) { return float(type - 1) / float(n_fx_types - 2); }
-    static float position_of_features(int bits) { return FxBankParameters::position_of_features(bits); }
+    static float position_of_features(int bits) { return float(bits) / 255.f; }
+
+    std::string state()
+    {
+        juce::MemoryBlock block;
+        bank.getStateInformation(block);
+        return {block.begin(), block.getSize()};
+    }
+    void load(const std::string& state) { bank.setStateInformation(state.data(), int(state.size())); }
 
     static double input(int side, std::size_t sample)
     {
@@ -63,8 +71,12 @@ struct Bank
             for (int i = 0; i < samples; ++i)
                 pointers[channel][i] = float((channel < 2 ? input : side_chain)(channel % 2, played + i));
         }
-        automate(Layout::bypass, is_on ? 0.f : 1.f);
-        changed = bank.processBlock({pointers[0], pointers[1], pointers[2], pointers[3]}, samples);
+        juce::AudioBuffer<float> buffer(pointers, 4, samples);
+        juce::MidiBuffer no_events;
+        if (is_on)
+            bank.processBlock(buffer, no_events);
+        else
+            bank.processBlockBypassed(buffer, no_events);
         for (const auto& channel : channels)
             for (int i = 0; i < around; ++i)
                 if (channel[i] != guard || channel[channel.size() - 1 - i] != guard)

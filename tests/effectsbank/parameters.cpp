@@ -61,7 +61,7 @@ TEST(EffectsBankState, GivesBackEveryTypeWithItsControlsAndSwitches)
             }
             saved.play(BLOCK_SIZE);
 
-            loaded.bank.setStateInformation(saved.bank.getStateInformation());
+            loaded.load(saved.state());
             loaded.play(BLOCK_SIZE);
             expect_same_effect(saved, loaded);
         }
@@ -86,27 +86,19 @@ TEST(EffectsBankState, OfOlderVersionsAndDamagedOnes)
     {
         SCOPED_TRACE(attributes);
         Bank bank(fxt_phaser);
-        bank.bank.setStateInformation(state(attributes));
+        bank.load(state(attributes));
         EXPECT_EQ(bank.bank.controls.type(), fxt_delay);
         EXPECT_EQ(bank.position(left_time), position);
         EXPECT_EQ(bank.features(left_time), features);
     }
 
-    const auto stored_by_first_version = [](bool is_bypassed) {
-        return state("fxt='1'") + std::string(8, '\0') +
-               std::string("JUCEPrivateData\0\1\1Bypass\0\1\1", 27) + (is_bypassed ? '\2' : '\3') +
-               std::string("\0\x1d\0\0\0\0\0\0\0JUCEPrivateData", 24);
-    };
     Bank bank(fxt_phaser);
-    for (const bool is_bypassed : {true, false}) {
-        bank.bank.setStateInformation(stored_by_first_version(is_bypassed));
-        EXPECT_EQ(bank.position(Layout::bypass), float(is_bypassed));
-    }
-    bank.bank.resetFxType(fxt_phaser);
     std::string deep = "<ovrinfx>";
     for (int i = 0; i < 200000; ++i) deep += "<a>";
-    for (const std::string& damaged : {frame(deep), frame("<other/>"), std::string("?"), std::string()}) {
-        bank.bank.setStateInformation(damaged);
+    for (const std::string& damaged :
+         {frame(deep), frame("<!DOCTYPE a><ovrinfx/>"), frame("<other/>"), std::string("?"), std::string()})
+    {
+        bank.load(damaged);
         EXPECT_EQ(bank.bank.controls.type(), fxt_phaser);
     }
 }
@@ -117,14 +109,12 @@ TEST(EffectsBankState, KnowsChoicesByTheirNumbers)
     constexpr int last_member = 53;
     Bank bank;
     for (const int member : {0, 31, last_member, last_member + 1}) {
-        bank.bank.setStateInformation(
-            state("fxt='14' fxp_0='0.5' fxp_choice_0='" + std::to_string(member) + "' fxp_1='0.3'"));
+        bank.load(state("fxt='14' fxp_0='0.5' fxp_choice_0='" + std::to_string(member) + "' fxp_1='0.3'"));
         bank.play(4800); // the effect before fades out
         EXPECT_EQ(bank.sounding.p[0].value.i, member);
-        EXPECT_NE(bank.bank.getStateInformation().find("fxp_choice_0=\"" + std::to_string(member)),
-                  std::string::npos);
+        EXPECT_NE(bank.state().find("fxp_choice_0=\"" + std::to_string(member)), std::string::npos);
     }
-    bank.bank.setStateInformation(state("fxt='10' fxp_7='0.5' fxp_choice_7='1'")); // input of the vocoder
+    bank.load(state("fxt='10' fxp_7='0.5' fxp_choice_7='1'")); // input of the vocoder
     EXPECT_EQ(bank.bank.controls[7].value.i, 1);
 }
 
@@ -135,13 +125,13 @@ TEST(EffectsBankState, OfAnUnknownTypePassesTheSound)
     for (const char* attributes : {"fxt='0'", "fxt='25'", "fxt='-1'", "fxt='1000000'"}) {
         SCOPED_TRACE(attributes);
         Bank bank(fxt_ring_modulator);
-        bank.bank.setStateInformation(state(attributes));
+        bank.load(state(attributes));
         bank.play(4800);
         for (int i = 0; i < 480; ++i) ASSERT_EQ(bank.left[i], float(Bank::input(0, i)));
 
         std::string kept = attributes;
         std::ranges::replace(kept, '\'', '"');
-        EXPECT_NE(bank.bank.getStateInformation().find(kept), std::string::npos);
+        EXPECT_NE(bank.state().find(kept), std::string::npos);
 
         bank.automate(Layout::type, Bank::position_of_type(fxt_delay));
         bank.play(4800);
@@ -191,11 +181,27 @@ TEST(EffectsBankParameters, MemberOfTheCollectionBringsItsDefaults)
 
 TEST(EffectsBankParameters, FollowTheTempo)
 {
-    Bank bank;
-    for (const auto& [tempo, ratio] :
-         {std::pair{90., 0.75f}, {240., 2.f}, {0., 1.f}, {240., 2.f}, {std::nan(""), 1.f}})
+    struct Head final : juce::AudioPlayHead
     {
-        bank.bank.set_tempo(tempo);
+        juce::Optional<double> tempo;
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo info;
+            info.setBpm(tempo);
+            return info;
+        }
+    } head;
+    Bank bank;
+    bank.bank.setPlayHead(&head);
+    for (const auto& [tempo, ratio] : {std::pair<juce::Optional<double>, float>{90., 0.75f},
+                                       {{}, 1.f},
+                                       {240., 2.f},
+                                       {0., 1.f},
+                                       {240., 2.f},
+                                       {std::nan(""), 1.f}})
+    {
+        head.tempo = tempo;
+        bank.play(BLOCK_SIZE);
         EXPECT_EQ(bank.bank.storage.temposyncratio, ratio);
         EXPECT_EQ(bank.bank.storage.temposyncratio_inv, 1.f / ratio);
     }
@@ -204,13 +210,15 @@ TEST(EffectsBankParameters, FollowTheTempo)
 TEST(EffectsBankParameters, ChangeWithoutMemoryCallsOnTheAudioThread)
 {
     Bank bank;
-    bank.bank.renders_offline = false;
+    bank.bank.setNonRealtime(false);
+    juce::AudioBuffer<float> buffer(4, 480);
+    juce::MidiBuffer no_events;
     for (int type = fxt_delay + 1; type < n_fx_types; ++type) {
         bank.automate(Layout::type, Bank::position_of_type(type));
         memory_calls = 0;
         do {
-            float silence[2][480] = {};
-            bank.bank.processBlock({silence[0], silence[1], nullptr, nullptr}, 480);
+            buffer.clear();
+            bank.bank.processBlock(buffer, no_events);
             std::this_thread::yield();
         } while (bank.sounding.type.value.i != type);
         EXPECT_EQ(memory_calls, 0) << "type " << type;
@@ -220,7 +228,7 @@ TEST(EffectsBankParameters, ChangeWithoutMemoryCallsOnTheAudioThread)
 TEST(EffectsBankThreads, ChangeEverythingWhileSoundPlays)
 {
     Bank bank;
-    bank.bank.renders_offline = false;
+    bank.bank.setNonRealtime(false);
     std::atomic<bool> plays{true};
     std::thread audio([&] {
         std::minstd_rand random(1);
@@ -234,9 +242,9 @@ TEST(EffectsBankThreads, ChangeEverythingWhileSoundPlays)
     for (int round = 0; round < 60; ++round) {
         bank.bank.resetFxType(1 + round % (n_fx_types - 1));
         bank.bank.set_feature(round % n_fx_params, temposync_bit, round & 1);
-        const std::string project = bank.bank.getStateInformation();
+        const std::string project = bank.state();
         bank.bank.set_parameter(round % n_fx_params, 0.3f);
-        bank.bank.setStateInformation(project);
+        bank.load(project);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     plays = false;

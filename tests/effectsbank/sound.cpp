@@ -46,7 +46,7 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
         EXPECT_TRUE(
             std::equal(bank.right.begin() + late, bank.right.begin() + 9600, whole_blocks.right.begin()));
 
-        bank.bank.prepareToPlay(Bank::rate);
+        bank.bank.prepareToPlay(Bank::rate, 512);
         bank.play(480);
         EXPECT_EQ(bank.bank.latency(), late);
     }
@@ -82,8 +82,8 @@ TEST(EffectsBankSound, KeepsItsTimesAtAnotherRate)
     used.play(480);
     used.left.clear();
     used.played = 0;
-    used.bank.prepareToPlay(96000.);
-    fresh.bank.prepareToPlay(96000.);
+    used.bank.prepareToPlay(96000., 512);
+    fresh.bank.prepareToPlay(96000., 512);
     fresh.bank.resetFxType(fxt_chorus);
     for (Bank* bank : {&used, &fresh}) bank->play(9600);
     EXPECT_GT(peak(used.left), 0.01f);

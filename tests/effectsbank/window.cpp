@@ -10,28 +10,27 @@
 
 namespace
 {
-struct EffectsBankWindow : testing::Test, FxBankHost
+struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
 {
     Bank bank;
-    std::unique_ptr<OvrinfxAudioProcessorEditor> window =
-        std::make_unique<OvrinfxAudioProcessorEditor>(bank.owner);
+    std::unique_ptr<juce::AudioProcessorEditor> window{bank.bank.createEditor()};
     Mouse mouse{*window};
     std::string seen; // by the host
     bool closes_at_edits = false;
 
-    EffectsBankWindow() { bank.bank.host = this; }
-    void begin_edit(int) override { seen += "( "; }
-    void edit(int parameter, float) override
+    EffectsBankWindow() { bank.bank.addListener(this); }
+    ~EffectsBankWindow() override { bank.bank.removeListener(this); }
+    void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
+    void audioProcessorParameterChanged(juce::AudioProcessor*, int parameter, float) override
     {
         if (const std::string now = std::to_string(parameter) + " "; !seen.ends_with(now)) seen += now;
     }
-    void end_edit(int) override
+    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { seen += "( "; }
+    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override
     {
         seen += ") ";
         if (closes_at_edits) window.reset();
     }
-    void values_changed() override {}
-    void idle() override {}
 
     juce::String title() const
     {

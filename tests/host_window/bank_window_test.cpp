@@ -1,6 +1,5 @@
-// The effects bank in a real window.
-#include "../support/empty_installation.h"
-#include "effectsbank/front_end.h"
+// The effects bank's module in a real window.
+#include "offline_host.h"
 #include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
 #include "real_window.h"
 
@@ -8,31 +7,32 @@ using BankWindows = RealWindows;
 
 TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
 {
-    const EmptyInstallation folder;
-    auto bank = std::make_shared<OvrinfxAudioProcessor>(folder.folders());
-    const IPtr plugin(new vst3::FxBankFrontEnd([&] { return bank; }), false);
-    plugin->initialize(nullptr);
+    const host::OfflineHost keeps_the_module_open(EFFECTS_BANK);
+    auto plugin = std::make_unique<host::OfflineHost>(EFFECTS_BANK);
+    EditListener listener;
+    plugin->controller().setComponentHandler(&listener);
 
-    HostWindow host(display, loop, plugin->createView(Vst::ViewType::kEditor));
+    HostWindow window(display, loop, plugin->controller().createView(Vst::ViewType::kEditor));
     constexpr unsigned amber = 0xff9000; // the strip at the bottom
-    EXPECT_EQ(host.size(), juce::Point(650, 560));
-    EXPECT_TRUE(host.shows(amber, 500, 555));
-    FUnknownPtr<IPlugViewContentScaleSupport>(host.view)->setContentScaleFactor(1.5f);
-    EXPECT_TRUE(loop.run_until([&] { return host.size() == juce::Point(975, 840); }));
-    EXPECT_TRUE(host.shows(amber, 750, 835));
+    EXPECT_EQ(window.size(), juce::Point(650, 560));
+    EXPECT_TRUE(window.shows(amber, 500, 555));
+    FUnknownPtr<IPlugViewContentScaleSupport>(window.view)->setContentScaleFactor(1.5f);
+    EXPECT_TRUE(loop.run_until([&] { return window.size() == juce::Point(975, 840); }));
+    EXPECT_TRUE(window.shows(amber, 750, 835));
 
     const auto click = [&](int x, int y) {
-        move(host, x, y);
-        button(host, x, y, true);
-        button(host, x, y, false);
+        move(window, x, y);
+        button(window, x, y, true);
+        button(window, x, y, false);
     };
+    constexpr Vst::ParamID type = 887087884;
+    constexpr double vocoder = 9. / 23.;
     click(645, 150);
-    EXPECT_EQ(bank->controls.type(), fxt_vocoder);
-    plugin->terminate();
+    EXPECT_NEAR(plugin->controller().getParamNormalized(type), vocoder, 1e-6);
+    EXPECT_TRUE(listener.heard.starts_with("begin " + std::to_string(type))) << listener.heard;
+    EXPECT_TRUE(listener.heard.ends_with("end " + std::to_string(type) + "; ")) << listener.heard;
+    plugin.reset();
     click(72, 44);
-    EXPECT_EQ(bank->controls.type(), fxt_eq);
-    const std::weak_ptr kept = std::exchange(bank, {});
-    EXPECT_FALSE(kept.expired());
-    host.close();
-    EXPECT_TRUE(kept.expired());
+    loop.run_for(50);
+    window.close();
 }

@@ -194,7 +194,7 @@ public:
         return kResultOk;
     }
 
-    // Keys and the wheel reach the window itself.
+    // Keys and the wheel reach the window itself; so does the screen's scale.
     tresult PLUGIN_API onWheel(float) override
     {
         return kResultFalse;
@@ -211,10 +211,8 @@ public:
     {
         return kResultOk;
     }
-    tresult PLUGIN_API setContentScaleFactor(ScaleFactor factor) override
+    tresult PLUGIN_API setContentScaleFactor(ScaleFactor) override
     {
-        if (!(factor >= 0.5f && factor <= 8.f)) return kInvalidArgument;
-        open_content().screenScaled(factor);
         return kResultOk;
     }
 

@@ -23,9 +23,6 @@ public:
     // The host has given the window another size than that of the content. The content may take another zoom.
     virtual void windowResized(int width, int height) = 0;
 
-    // The host enlarges everything for a fine screen. 1.5: by half
-    virtual void screenScaled(float) {}
-
     // To be called after each change of zoom or size. The host is asked for a window of that size if so
     // wanted.
     void zoomChanged(bool resize_window)

@@ -1,0 +1,219 @@
+// The module: JUCE's wrapper for plug-ins around the effects bank. What it trusts hosts to do, or calls them
+// for on threads of its own, the two classes below keep from it.
+#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1 // which the wrapper needs
+#include "effectsbank/processor.h"
+#include "platform/desktop.h"
+#include "vst3/stream.h"
+
+#include <cmath>
+#include <string_view>
+#include <utility>
+
+// JUCE's factory is to find our functions in place of its own, which the file defines under another name.
+namespace Steinberg
+{
+class FUnknown;
+namespace Vst
+{
+class IHostApplication;
+}
+}
+namespace juce
+{
+static Steinberg::FUnknown* createComponentInstance(Steinberg::Vst::IHostApplication*);
+static Steinberg::FUnknown* createControllerInstance(Steinberg::Vst::IHostApplication*);
+}
+#define createComponentInstance(host) createPlainComponent(host)
+#define createControllerInstance(host) createPlainController(host)
+#include <juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp>
+#undef createComponentInstance
+#undef createControllerInstance
+
+namespace juce
+{
+using namespace std::string_view_literals;
+
+static OvrinfxAudioProcessor& bank_in(AudioProcessor& processor)
+{
+    return static_cast<OvrinfxAudioProcessor&>(processor);
+}
+
+// JUCE adds to each state whether the plug-in is bypassed, and believes every byte when it reads that again.
+static bool is_undamaged(std::string_view state)
+{
+    constexpr std::string_view ends[] = {
+        "\0\0\0\0\0\0\0\0JUCEPrivateData\0\1\1Bypass\0\1\1\2\0\x1d\0\0\0\0\0\0\0JUCEPrivateData"sv,
+        "\0\0\0\0\0\0\0\0JUCEPrivateData\0\1\1Bypass\0\1\1\3\0\x1d\0\0\0\0\0\0\0JUCEPrivateData"sv};
+    return !state.ends_with("JUCEPrivateData") || state.ends_with(ends[0]) || state.ends_with(ends[1]);
+}
+
+// The host's buses from one sample on.
+class LaterBuses
+{
+public:
+    LaterBuses(const Vst::AudioBusBuffers* host, int32 count, int32 start)
+        : count(host ? jlimit(0, most_buses, count) : 0)
+    {
+        for (int bus = 0; bus < this->count; ++bus) {
+            buses[bus] = host[bus];
+            buses[bus].numChannels = jlimit(0, most_channels, host[bus].numChannels);
+            if (!host[bus].channelBuffers32) continue;
+            buses[bus].channelBuffers32 = channels[bus];
+            for (int channel = 0; channel < buses[bus].numChannels; ++channel) {
+                float* const samples = host[bus].channelBuffers32[channel];
+                channels[bus][channel] = samples ? samples + start : nullptr;
+            }
+        }
+    }
+    LaterBuses(const LaterBuses&) = delete;
+
+    static constexpr int most_buses = 2, most_channels = 64;
+    const int32 count;
+    Vst::AudioBusBuffers buses[most_buses];
+
+private:
+    float* channels[most_buses][most_channels];
+};
+
+class BankComponent final : public JuceVST3Component
+{
+public:
+    explicit BankComponent(Vst::IHostApplication* host) : JuceVST3Component(host)
+    {
+        parameters.loadFrom(static_cast<Vst::IComponent*>(this));
+    }
+
+    // Calls may be longer than announced, and JUCE's buffers are as long as it is told.
+    tresult PLUGIN_API setupProcessing(Vst::ProcessSetup& announced) override
+    {
+        Vst::ProcessSetup setup = announced;
+        setup.maxSamplesPerBlock = longest;
+        return JuceVST3Component::setupProcessing(setup);
+    }
+
+    tresult PLUGIN_API process(Vst::ProcessData& data) override
+    {
+        if (data.inputParameterChanges) take(*data.inputParameterChanges);
+        Vst::ProcessData piece = data;
+        piece.inputParameterChanges = nullptr;
+        int32 start = 0;
+        tresult result = kResultOk;
+        do {
+            LaterBuses inputs(data.inputs, data.numInputs, start),
+                outputs(data.outputs, data.numOutputs, start);
+            piece.numInputs = inputs.count;
+            piece.inputs = inputs.buses;
+            piece.numOutputs = outputs.count;
+            piece.outputs = outputs.buses;
+            piece.numSamples = jlimit(0, longest, data.numSamples - start);
+            result = JuceVST3Component::process(piece);
+            start += longest;
+        } while (result == kResultOk && start < data.numSamples);
+        for (int32 bus = 0; data.outputs && bus < data.numOutputs; ++bus) data.outputs[bus].silenceFlags = 0;
+        if (data.outputParameterChanges) tell_news(*data.outputParameterChanges);
+        return result;
+    }
+
+    uint32 PLUGIN_API getLatencySamples() override { return uint32(bank.latency()); }
+
+    tresult PLUGIN_API setState(IBStream* stream) override
+    {
+        if (!stream) return kInvalidArgument;
+        stream->seek(0, IBStream::kIBSeekSet, nullptr);
+        const auto state = vst3::read_all(*stream);
+        if (!state || !is_undamaged({reinterpret_cast<const char*>(state->data()), state->size()}))
+            return kResultFalse;
+        return JuceVST3Component::setState(stream);
+    }
+
+private:
+    static constexpr int longest = 512;
+
+    // The last value of each holds for the whole call.
+    void take(Vst::IParameterChanges& changes)
+    {
+        for (int32 i = 0, count = changes.getParameterCount(); i < count; ++i) {
+            Vst::IParamValueQueue* queue = changes.getParameterData(i);
+            int32 offset = 0;
+            Vst::ParamValue value = 0.;
+            if (!queue || queue->getPoint(queue->getPointCount() - 1, offset, value) != kResultOk ||
+                std::isnan(value))
+                continue;
+            const float position = jlimit(0.f, 1.f, float(value));
+            AudioProcessorParameter* parameter = parameters->getParamForVSTParamID(queue->getParameterId());
+            if (parameter && parameter->getParameterIndex() >= 0)
+                bank.automate(parameter->getParameterIndex(), position);
+            else if (parameter) // the bypass, which is JUCE's
+                parameter->setValue(position);
+        }
+    }
+
+    void tell_news(Vst::IParameterChanges& changes)
+    {
+        const auto news = bank.take_news();
+        for (int i = 0; news.any() && i < int(news.size()); ++i) {
+            int32 index = 0;
+            Vst::IParamValueQueue* queue =
+                news[std::size_t(i)] ? changes.addParameterData(parameters->getVSTParamIDForIndex(i), index)
+                                     : nullptr;
+            if (queue) queue->addPoint(0, bank.position(i), index);
+        }
+    }
+
+    OvrinfxAudioProcessor& bank = bank_in(getPluginInstance());
+    VSTComSmartPtr<JuceAudioProcessor> parameters; // and their ids
+};
+
+class BankController final : public JuceVST3EditController
+{
+public:
+    using JuceVST3EditController::JuceVST3EditController;
+
+    // Hosts may end an instance under its open window, which keeps this controller.
+    tresult PLUGIN_API terminate() override
+    {
+        shown.loadFrom(static_cast<Vst::IEditController*>(this));
+        return JuceVST3EditController::terminate();
+    }
+
+    // Hosts hand every value here that has changed with the sound. That is the moment to tell of a new
+    // latency: without a window, JUCE would do it on its own thread.
+    tresult PLUGIN_API setParamNormalized(Vst::ParamID id, Vst::ParamValue value) override
+    {
+        if (std::isnan(value)) return kInvalidArgument;
+        if (auto* processor = getPluginInstance()) {
+            const int latency = bank_in(*processor).latency();
+            if (latency != std::exchange(known_latency, latency) && getComponentHandler())
+                getComponentHandler()->restartComponent(Vst::kLatencyChanged);
+        }
+        return JuceVST3EditController::setParamNormalized(id, value);
+    }
+
+private:
+    VSTComSmartPtr<JuceAudioProcessor> shown;
+    int known_latency = 0;
+};
+
+static FUnknown* createComponentInstance(Vst::IHostApplication* host)
+{
+    return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
+}
+
+static FUnknown* createControllerInstance(Vst::IHostApplication* host)
+{
+    return static_cast<Vst::IEditController*>(new BankController(host));
+}
+}
+
+// Nobody waits for an answer here: what the shared code has to say goes to the host's console.
+static int showErrorOnConsole(PlatformDialogs::Kind, const std::string& message, const std::string& title)
+{
+    platform::write_to_error_stream("Ovrin Error\n" + title + "\n" + message + "\n");
+    return 1;
+}
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    PlatformDialogs::set_sink(showErrorOnConsole);
+    return new OvrinfxAudioProcessor;
+}
