@@ -1,5 +1,6 @@
 // The whole instrument: how much faster than real time it plays, beside a plain loop of library sines.
 #include "../tests/engine/player.h"
+#include "../tests/support/oscillator_player.h"
 
 #include <benchmark/benchmark.h>
 
@@ -10,37 +11,47 @@
 
 namespace
 {
-void set_plain(Player& player)
+template <int osc_type = ot_classic> void set_plain(Player& player)
 {
     SceneStorage& scene = player.patch.scene[0];
-    player.set(scene.osc[0].type, ot_classic);
-    scene.filterunit[0].type.value.i = 2; // low-pass, 24 dB
+    player.set(scene.osc[0].type, osc_type);
+    scene.filterunit[0].type.value.i = 2;    // low-pass, 24 dB
+    for (OscillatorStorage& osc : scene.osc) // a new instance without files has no tables
+        OscillatorPlayer::build(
+            osc.wt, {[](double x) { return std::sin(2. * M_PI * x); }, [](double x) { return 1. - 2. * x; }});
 }
 
 // As a new instance has it: with a filter for each side.
 void set_wide(Player& player)
 {
-    set_plain(player);
+    set_plain<>(player);
     player.patch.scene[0].fb_config.value.i = fc_wide;
 }
 
 // Three oscillators of seven voices each, two filters, a waveshaper, six LFOs.
-void set_rich(Player& player)
+template <int osc_type = ot_classic> void set_rich(Player& player)
 {
+    set_plain<osc_type>(player);
     SceneStorage& scene = player.patch.scene[0];
     const int unison_voices = 6;
     for (int osc = 0; osc < n_oscs; ++osc) {
-        player.set(scene.osc[osc].type, ot_classic);
+        player.set(scene.osc[osc].type, osc_type);
         player.set(scene.mixer[osc].mute, 0);
     }
     player.play(0.01f);
     for (OscillatorStorage& osc : scene.osc) osc.p[unison_voices].value.i = 7;
-    scene.filterunit[0].type.value.i = 2;
     scene.filterunit[1].type.value.i = 5;
     scene.wsunit.type.value.i = 1;
     for (int lfo = 0; lfo < n_lfos_voice; ++lfo)
         player.synth.modulation.set_modulation_depth01(
             (lfo % 2 ? scene.filterunit[0].cutoff : scene.osc[lfo / 2].pitch).id, ms_lfo1 + lfo, 0.01f);
+}
+
+// The same with wavetables, in stereo.
+void set_rich_wavetable(Player& player)
+{
+    set_rich<ot_wavetable>(player);
+    player.patch.scene[0].fb_config.value.i = fc_wide;
 }
 
 void play_chord(Player& player, int voices)
@@ -60,9 +71,11 @@ template <void (*set)(Player&)> void play(benchmark::State& state)
     state.counters["x real time"] = benchmark::Counter(double(state.iterations()) * BLOCK_SIZE / Player::rate,
                                                        benchmark::Counter::kIsRate);
 }
-BENCHMARK(play<set_plain>)->Name("plain")->Arg(0)->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_plain<>>)->Name("plain")->Arg(0)->Arg(1)->Arg(16)->Arg(64);
 BENCHMARK(play<set_wide>)->Name("plain in Wide")->Arg(1)->Arg(16)->Arg(64);
-BENCHMARK(play<set_rich>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_rich<>>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
+BENCHMARK(play<set_plain<ot_wavetable>>)->Name("plain wavetable")->Arg(1)->Arg(16);
+BENCHMARK(play<set_rich_wavetable>)->Name("rich wavetable")->Arg(1)->Arg(16);
 
 void library_sines(benchmark::State& state)
 {
@@ -105,8 +118,8 @@ template <void (*set)(Player&)> void sixteen_notes_at_once(benchmark::State& sta
     state.counters["later us"] = later[later.size() / 2];
     state.counters["real time us"] = BLOCK_SIZE / Player::rate * 1e6;
 }
-BENCHMARK(sixteen_notes_at_once<set_plain>)->Name("start of 16 plain notes")->Iterations(200);
-BENCHMARK(sixteen_notes_at_once<set_rich>)->Name("start of 16 rich notes")->Iterations(200);
+BENCHMARK(sixteen_notes_at_once<set_plain<>>)->Name("start of 16 plain notes")->Iterations(200);
+BENCHMARK(sixteen_notes_at_once<set_rich<>>)->Name("start of 16 rich notes")->Iterations(200);
 
 // Megabytes in use, where the system tells.
 double resident_memory()

@@ -100,6 +100,8 @@ inline f4 sums(f4 a, f4 b, f4 c, f4 d)
     const f4 ab = even_lanes(a, b) + odd_lanes(a, b), cd = even_lanes(c, d) + odd_lanes(c, d);
     return even_lanes(ab, cd) + odd_lanes(ab, cd);
 }
+// One lane further up; the first comes from the other.
+inline f4 shift_in(f4 first, f4 x) { return _mm_move_ss(_mm_shuffle_ps(x.v, x.v, _MM_SHUFFLE(2, 1, 0, 0)), first.v); }
 // n lanes further up; zeros come in.
 template <int n> inline f4 shift_lanes(f4 x) { return _mm_castsi128_ps(_mm_slli_si128(_mm_castps_si128(x.v), 4 * n)); }
 inline f4 last_lane_everywhere(f4 x) { return _mm_shuffle_ps(x.v, x.v, _MM_SHUFFLE(3, 3, 3, 3)); }

@@ -2,71 +2,64 @@
 
 #include "common/oscillators/steps.h"
 
-#include <algorithm>
-
-// Steps that follow each other so closely that their impulses would wait for each other's memory. So each
-// sample has four sums, for what lies in the first, the second, the third or the last lane of a quad. Steps
-// are collected first: that keeps the processor busy.
-template <bool stereo> class DenseSteps
+// The steps of one voice that follow each other closely, four at a time. An impulse that overlaps the one
+// before would wait for its memory: so there are four sums, one for each place in a quad where an impulse may
+// begin. Impulses are written when many were collected, which keeps the processor busy, and given to the
+// channels at the end, which halves the work in stereo.
+class DenseSteps
 {
 public:
     DenseSteps()
     {
-        for (auto& channel : sums) std::fill_n(channel, std::size(channel), 0.f);
+        for (int i = 0; i < front + StepBuffer::length; i += 4) clear(i);
     }
 
-    // The steps of one voice to four levels, or to some of them, at places that are rising.
-    void collect(f4 samples, f4 next_levels, int from = 0, int to = 4)
+    void add(f4 samples, f4 heights) // within the block
     {
-        const i4 places = to_int_truncated(samples * 16777216.f);
-        const int at = front + collected - from;
-        (places >> 24).store_unaligned(first + at);
+        if (collected == capacity) write();
+        const int at = collected;
+        const i4 places = to_int_truncated(samples * 16777216.f), first = places >> 24;
+        (((first & i4(3)) << 7) + (first & i4(~3))).store_unaligned(to + at);
         ((places >> 16) & i4(255)).store_unaligned(row + at);
-        to_float(places & i4(65535)).store_unaligned(rest + at);
-        next_levels.store_unaligned(levels + at);
-        collected += to - from;
+        to_float(places & i4(65535)).store(rest + at);
+        heights.store(height + at);
+        collected = at + 4;
     }
-    bool is_full() const { return collected > capacity - 4; }
 
-    // Adds what was collected and gives the last level.
-    float add(float level, StepGains gains)
+    // Adds all steps since the last time.
+    void move_to(StepBuffer& steps, StepGains gains)
     {
-        const float(*const rows)[2 * Impulse::length] = sinc_table;
-        const int end = front + collected;
-        for (int i = front; i < end; ++i) {
-            const Impulse impulse(rows[row[i]], rest[i]);
-            const float height = levels[i] - level;
-            level = levels[i];
-            add_impulse(impulse, height * gains.left, sums[0] + 4 * (front + first[i]));
-            if (stereo) add_impulse(impulse, height * gains.right, sums[stereo] + 4 * (front + first[i]));
+        write();
+        for (int i = 0; i < StepBuffer::length; i += 4) {
+            const f4 impulses = sum(0, i) + sum(1, i) + (sum(2, i) + sum(3, i));
+            clear(i); // here nobody reads any more
+            (f4::load(steps.left + i) + gains.left * impulses).store(steps.left + i);
+            if (steps.stereo) (f4::load(steps.right + i) + gains.right * impulses).store(steps.right + i);
         }
-        collected = 0;
-        return level;
-    }
-
-    void move_to(StepBuffer& steps) const
-    {
-        move(sums[0], steps.left);
-        if (stereo) move(sums[stereo], steps.right);
+        clear(StepBuffer::length);
     }
 
 private:
-    static constexpr int capacity = 64, front = 4; // room for what is left out in front
+    static constexpr int capacity = 64, front = 4;
 
-    static void add_impulse(const Impulse& impulse, float height, float* sum)
+    void write()
     {
-        for (int quad = 0; quad < 3; ++quad, sum += 16)
-            (f4::load(sum) + height * impulse.quads[quad]).store(sum);
+        for (int i = 0; i < collected; ++i) {
+            const Impulse impulse(sinc_table[row[i]], rest[i]);
+            float* const quads = sums[0] + front + to[i];
+            for (int k = 0; k < 3; ++k)
+                (f4::load(quads + 4 * k) + height[i] * impulse.quads[k]).store(quads + 4 * k);
+        }
+        collected = 0;
     }
-    static void move(const float* from, float* to)
+    f4 sum(int number, int i) const { return f4::load_unaligned(sums[number] + front + i - number); }
+    void clear(int i)
     {
-        const float* sum = from + 4 * front;
-        for (int i = 0; i < StepBuffer::length; ++i, sum += 4)
-            to[i] += (sum[0] + sum[-3]) + (sum[-6] + sum[-9]);
+        for (float* sum : {sums[0], sums[1], sums[2], sums[3]}) f4::zero().store(sum + i);
     }
 
-    alignas(16) float sums[stereo ? 2 : 1][4 * (front + StepBuffer::length)];
+    alignas(16) float sums[4][128];
     int collected = 0;
-    int first[front + capacity + 4], row[front + capacity + 4];
-    float rest[front + capacity + 4], levels[front + capacity + 4];
+    std::uint32_t to[capacity], row[capacity];
+    alignas(16) float rest[capacity], height[capacity];
 };

@@ -144,8 +144,10 @@ struct WavetableOscillator::Staircase
 
     const int size, count; // of the table, and of the steps
     const float evenly, skewed;
+    const f4 even_ends; // of any four steps that aren't skewed
     const float rest; // that the last step lasts longer
     const f4 skew_v, saturate;
+    const bool bent;
     const float *lower, *upper; // the tables
     f4 mix, mix_slope;          // of the upper one, for each cycle of the note
 
@@ -156,7 +158,8 @@ private:
 WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice, const Course& course)
     : size(course.tables.size >> voice.mip_level), count(steps_of(course.tables.size, voice.mip_level)),
       evenly(cycle * voice.formant / float(count)), skewed(evenly * voice.skew_h),
-      rest(cycle * (1.f - voice.formant)), skew_v(course.skew_v), saturate(course.saturate)
+      even_ends(running_sum(f4(evenly))), rest(cycle * (1.f - voice.formant)), skew_v(course.skew_v),
+      saturate(course.saturate), bent(course.skew_v != 0.f || course.saturate != 0.f)
 {
     // What lies beyond these two tables has to wait for the next block.
     const bool slices = course.tables.flags & WavetableHeader::one_shot_sample;
@@ -171,6 +174,7 @@ WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int s
 
 inline f4 WavetableOscillator::Staircase::ends(int step) const
 {
+    if (skewed == 0.f) return even_ends;
     const f4 x = (float(step) + f4(0.5f, 1.5f, 2.5f, 3.5f)) * (1.f / float(count));
     return running_sum(evenly + skewed * (x * (x - 1.f) * (x + x - 1.f)));
 }
@@ -179,62 +183,60 @@ inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
 {
     const f4 a = load(lower, step), b = load(upper, step);
     f4 level = a + clamp(mix + mix_slope * times, 0.f, 1.f) * (b - a);
-    level = level - skew_v * level * level + skew_v;
-    level = level + saturate * (level * level * level - level);
+    if (bent) {
+        level = level - skew_v * level * level + skew_v;
+        level = level + saturate * (level * level * level - level);
+    }
     return clamp(level, -1.f, 1.f);
 }
 
 inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
 {
     if (size >= 4) return f4::load_unaligned(table + step);
-    return f4(table[0], table[0], table[size - 1], table[size - 1]);
+    return select(float(step) + f4(0.f, 1.f, 2.f, 3.f) < 2.f, table[0], table[size - 1]);
 }
 
-template <bool stereo>
-void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& steps, const Course& course)
+void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& out, const Course& course)
 {
-    DenseSteps<stereo> dense;
+    DenseSteps steps;
     for (int i = 0; i < unison.voices; ++i) {
         Voice& voice = voices[i];
         if (voice.osc_state < clock.cycles()) {
             const float cycle = cycle_length(i, 0.f);
-            const StepGains gains = gains_of(i, stereo);
             do {
                 if (voice.state == 0 && !begin_cycle(voice, course)) break;
-            } while (play_cycle(voice, Staircase(voice, cycle, slice, course), clock, dense, gains));
+            } while (play_cycle(voice, Staircase(voice, cycle, slice, course), clock, steps));
         }
         voice.osc_state = std::max(0., voice.osc_state - clock.cycles());
+        if (out.stereo || i == unison.voices - 1) steps.move_to(out, gains_of(i, out.stereo));
     }
-    dense.move_to(steps);
 }
 
 // As far as the block goes. True when it goes on after this cycle.
-template <bool stereo>
 bool WavetableOscillator::play_cycle(Voice& voice, const Staircase& staircase, NoteClock& clock,
-                                     DenseSteps<stereo>& steps, StepGains gains)
+                                     DenseSteps& steps)
 {
-    int step = voice.state & ~3, first = voice.state & 3; // of four
-    f4 time = float(voice.osc_state);
-    if (first > 0) time -= lane(staircase.ends(step), first - 1);
-
-    for (; step < staircase.count; step += 4, first = 0) {
+    f4 time = float(voice.osc_state), last_level = voice.last_level;
+    for (int step = voice.state;; step += 4) { // four at a time
         const f4 ends = staircase.ends(step), times = time + shift_lanes<1>(ends);
-        const f4 samples = clock.samples_at(times), levels = staircase.levels(step, times);
-        if (any(times >= clock.cycles())) {
-            const int due = std::max(first, count(times < clock.cycles()));
-            steps.collect(samples, levels, first, due);
-            voice.last_level = steps.add(voice.last_level, gains);
-            voice.state = step + due;
-            voice.osc_state = lane(times, due);
-            return false;
+        const f4 levels = staircase.levels(step, times), before = shift_in(last_level, levels);
+        f4 due = times < clock.cycles();
+        if (step > staircase.count - 4) due = due & (f4(0.f, 1.f, 2.f, 3.f) < float(staircase.count - step));
+        steps.add(due & clock.samples_at(times), due & (levels - before));
+
+        if (lane_bits(due) != 15) {
+            const int played = count(due);
+            voice.state = step + played;
+            voice.osc_state = lane(times, played);
+            voice.last_level = lane(before, played);
+            break;
         }
-        steps.collect(samples, levels, first);
-        if (steps.is_full()) voice.last_level = steps.add(voice.last_level, gains);
+        last_level = last_lane_everywhere(levels);
         time += last_lane_everywhere(ends);
     }
-    voice.last_level = steps.add(voice.last_level, gains);
+    if (voice.state < staircase.count) return false;
     voice.state = 0;
-    voice.osc_state = time.first() + staircase.rest;
+    voice.osc_state += staircase.rest;
     return voice.osc_state < clock.cycles();
 }
 
@@ -258,10 +260,7 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
                             .skew_v = 0.5f * skew_v_lag.value,
                             .saturate = saturate_lag.value,
                             .skew_h = 10.3923048f * skew_h_lag.value}; // its curve then swings by 1
-        if (stereo)
-            render_voices<true>(clock, steps, course);
-        else
-            render_voices<false>(clock, steps, course);
+        render_voices(clock, steps, course);
         last_position = next_position;
     }
     finish_steps(steps, kept_by_integrator(samples, lost_in_cycle));

@@ -3,7 +3,7 @@
 #include "common/dsp/smoothing.h"
 #include "common/oscillators/blit_oscillator.h"
 
-template <bool stereo> class DenseSteps;
+class DenseSteps;
 
 // Plays the wavetable of its slot as a staircase, one table in each cycle, and morphs between the tables. The
 // slices of a sample are played one after the other; then the number of voices is the number of passes.
@@ -36,9 +36,8 @@ private:
     float position() const;
     void follow_table(float samples_per_cycle);
     bool begin_cycle(Voice&, const Course&);
-    template <bool stereo> void render_voices(NoteClock&, StepBuffer&, const Course&);
-    template <bool stereo>
-    bool play_cycle(Voice&, const Staircase&, NoteClock&, DenseSteps<stereo>&, StepGains);
+    void render_voices(NoteClock&, StepBuffer&, const Course&);
+    bool play_cycle(Voice&, const Staircase&, NoteClock&, DenseSteps&);
 
     Voice voices[max_voices];
     OnePoleLag<float> morph_lag, skew_v_lag, saturate_lag, skew_h_lag; // one step for each block

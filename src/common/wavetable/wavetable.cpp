@@ -85,7 +85,7 @@ bool WavetableData::build_from_data(std::span<const std::byte> source, const Wav
     built.levels = std::max(1, built.size_po2);
     built.dt = 1.f / float(built.size);
     const auto room = std::make_shared<Samples>();
-    room->floats.resize(built.float_place(built.levels, 0));
+    room->floats.resize(built.float_place(built.levels, 0) + padding); // also the last is read four at a time
     room->ints.resize(built.int_place(built.levels, 0));
     built.samples = room;
     built.floats = room->floats.data();
