@@ -11,6 +11,14 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 }
 #endif
 
+#ifdef __SANITIZE_THREAD__
+// JUCE looks now and then whether its timers' thread has ended, and takes that for enough.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions()
+{
+    return "race:juce::Timer::TimerThread::~TimerThread";
+}
+#endif
+
 int main(int argc, char** argv)
 {
     testing::InitGoogleMock(&argc, argv);
