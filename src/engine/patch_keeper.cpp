@@ -38,17 +38,22 @@ void PatchKeeper::request(PatchFile file)
 
 void PatchKeeper::request(int index)
 {
-    const auto list = storage.patch_list();
-    if (list->entries.empty()) return;
-    const PatchListEntry& entry = list->entries[std::size_t(std::max(index, 0)) % list->entries.size()];
-    request(PatchFile{entry.path, entry.name, list->category[entry.category].name});
+    request(*storage.patch_list(), index);
+}
+
+void PatchKeeper::request(const FileList& list, int index)
+{
+    if (list.entries.empty()) return;
+    const PatchListEntry& entry = list.entries[std::size_t(std::max(index, 0)) % list.entries.size()];
+    request(PatchFile{entry.path, entry.name, list.category[entry.category].name});
 }
 
 // A file that the list has is loaded as what it is there.
 void PatchKeeper::request_file(const std::string& path)
 {
     const std::filesystem::path file = platform::path_from_utf8(path);
-    if (const int index = storage.patch_list()->find(file); index >= 0) return request(index);
+    const auto list = storage.patch_list();
+    if (const int index = list->find(file); index >= 0) return request(*list, index);
     request(PatchFile{file, platform::path_to_utf8(file.stem()), "Drag & Drop"});
 }
 

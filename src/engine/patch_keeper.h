@@ -13,6 +13,7 @@
 #include <vector>
 
 class AudioGate;
+struct FileList;
 class OvrinPatch;
 class OvrinStorage;
 struct EditorSync;
@@ -73,6 +74,7 @@ private:
     };
 
     void request(PatchFile);
+    void request(const FileList&, int index); // the storage may have a new list at any time
     void load(const PatchChange::Wish&);
     bool load_container(std::span<const std::byte>, Reader);
     void warn_of_newer_patch() const;

@@ -40,12 +40,10 @@ void PatchKeeper::jog_category(bool next)
 {
     const auto list = storage.patch_list();
     if (list->category.empty()) return;
-    const int waiting = waiting_patch();
-    const int present = waiting >= 0 && waiting < int(list->entries.size())
-                            ? list->entries[waiting].category
-                            : list->category_of(current_file());
+    const auto waiting = change.waiting();
+    const int present = list->category_of(waiting ? waiting->file.path : current_file());
     const int patch = first_patch(*list, neighbour_category(*list, present, next));
-    if (patch >= 0) request(patch);
+    if (patch >= 0) request(*list, patch);
 }
 
 void PatchKeeper::jog_patch(bool next, bool stay_in_category)
@@ -57,7 +55,7 @@ void PatchKeeper::jog_patch(bool next, bool stay_in_category)
 
     const int present = list.find(current_file());
     if (present < 0) {
-        request(first_patch(list, neighbour_category(list, -1, true)));
+        request(list, first_patch(list, neighbour_category(list, -1, true)));
         return;
     }
 
@@ -69,7 +67,7 @@ void PatchKeeper::jog_patch(bool next, bool stay_in_category)
         if (at_end && !stay_in_category) category = neighbour_category(list, category, next);
         position = step_around(position, count, next);
     } while (list.entries[list.ordering[position]].category != category);
-    request(list.ordering[position]);
+    request(list, list.ordering[position]);
 }
 
 void PatchKeeper::select_random_patch()

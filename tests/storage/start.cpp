@@ -136,3 +136,14 @@ TEST_F(StartThreads, InstancesShareWhatWasReadOnce)
     EXPECT_TRUE(has("Pad") && has("Bass") && has("Lead"));
     EXPECT_EQ(list->entries.size(), 1u) << "a list never changes";
 }
+
+// Somebody edits presets by hand, and refreshes the lists while they are still read.
+TEST_F(StartThreads, ARefreshBringsTheFilesAsTheyAreNow)
+{
+    for (int i = 0; i < 500; ++i) folder.write("user/FXSettings/" + std::to_string(i) + ".ovrfx", "old");
+    const auto files = InstalledFiles::of((folder / "data").string(), (folder / "user").string());
+    const fs::path first = files->contents()->user.files_below(folder / "user", ".ovrfx").front();
+    folder.write(first.string(), "new");
+    files->refresh();
+    EXPECT_EQ(files->effect_presets()->at(first), "new");
+}

@@ -85,18 +85,18 @@ void InstalledFiles::refresh()
 void InstalledFiles::add(const fs::path& file)
 {
     contents();
+    const bool is_effect_preset = file.extension() == effect_preset;
+    const auto text = is_effect_preset ? platform::read_text(file) : std::nullopt;
     const std::lock_guard lock(guard);
     added.push_back(file);
     FolderTree factory = present->factory, user = present->user;
     factory.add_file(file);
     user.add_file(file);
     publish(std::move(factory), std::move(user));
-    if (file.extension() != effect_preset) return;
-    Texts others = *present_texts;
-    others.erase(file);
-    present_texts = std::make_shared<const Texts>(std::move(others));
-    needed = ++asked;
-    worker.wake();
+    if (!is_effect_preset) return;
+    Texts texts = *present_texts;
+    texts.insert_or_assign(file, text.value_or(""));
+    present_texts = std::make_shared<const Texts>(std::move(texts));
 }
 
 // ---- The thread
@@ -130,8 +130,11 @@ void InstalledFiles::work()
 
     Texts texts = read_effect_presets(now->user, *known);
     lock.lock();
-    for (const fs::path& file : added) texts.erase(file); // the next reading has them
-    if (*present_texts != texts) present_texts = std::make_shared<const Texts>(std::move(texts));
+    for (const fs::path& file : added)
+        if (const auto newer = present_texts->find(file); newer != present_texts->end())
+            texts.insert_or_assign(file, newer->second);
+    const bool is_wanted = reading >= needed; // else somebody has refreshed them since
+    if (is_wanted && *present_texts != texts) present_texts = std::make_shared<const Texts>(std::move(texts));
     texts_read = reading;
     lock.unlock();
     news.notify_all();

@@ -48,6 +48,6 @@ private:
     std::shared_ptr<const Texts> present_texts = std::make_shared<const Texts>();
     std::vector<std::filesystem::path> added; // since the present reading began, which may have missed them
     unsigned asked = 0, folders_read = 0, texts_read = 0; // numbers of readings
-    unsigned needed = 1;                                  // the last one whose texts somebody waits for
+    unsigned needed = 1;                                  // the first whose texts are new enough
     platform::Worker worker;                              // ends before what it uses
 };

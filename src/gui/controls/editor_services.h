@@ -61,11 +61,11 @@ public:
     virtual void selectFxSlot(int slot) = 0; // whose controls are on show
     virtual void showFxSettingsMenu(int scene) = 0;
 
-    // ---- Patches, by their place in the storage's list. Whoever asks for one is warned if it doesn't come.
-    virtual int currentPatch() const = 0;    // -1: not in the list
-    virtual int currentCategory() const = 0; // -1: in none
-    virtual void requestPatch(int index) = 0;
-    virtual void openPatchFile() = 0; // that the user chooses
+    // ---- Patches
+    virtual int currentPatch() const = 0;                   // in the storage's list; -1: not there
+    virtual int currentCategory() const = 0;                // -1: in none
+    virtual void requestPatch(const std::string& file) = 0; // UTF-8. Warns if it doesn't come
+    virtual void openPatchFile() = 0;                       // that the user chooses
 
     // ---- Texts and pages
     using TextTaker = std::function<void(const std::string&)>;

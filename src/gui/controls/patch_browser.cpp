@@ -6,9 +6,10 @@
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"
 #include "gui/window/menu.h"
+#include "platform/files.h"
 
 #include <algorithm>
-#include <filesystem>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -18,7 +19,7 @@ namespace
 class PatchMenuBuilder
 {
 public:
-    using Choose = std::function<void(const std::filesystem::path&)>;
+    using Choose = std::function<void(const std::string& file)>;
     PatchMenuBuilder(const FileList& list, int present_patch, int present_category, Choose choose)
         : list(list), present_patch(present_patch), present_category(present_category),
           choose(std::move(choose)), patches(list.category.size())
@@ -78,7 +79,8 @@ private:
         bool has_present = false;
         for (const int index : some) {
             const PatchListEntry& patch = list.entries[std::size_t(index)];
-            Menu& entry = menu.add(patch.name, [choose = choose, path = patch.path] { choose(path); });
+            Menu& entry = menu.add(
+                patch.name, [choose = choose, file = platform::path_to_utf8(patch.path)] { choose(file); });
             entry.ticked = index == present_patch;
             has_present |= entry.ticked;
         }
@@ -166,10 +168,8 @@ Menu CPatchBrowser::build_menu(bool own_category_only)
     Menu menu;
     const auto list = storage.patch_list();
     const PatchMenuBuilder builder(*list, editor.currentPatch(), editor.currentCategory(),
-                                   [self = SafePointer(this)](const std::filesystem::path& file) {
-                                       if (!self) return;
-                                       const int index = self->storage.patch_list()->find(file);
-                                       if (index >= 0) self->editor.requestPatch(index);
+                                   [self = SafePointer(this)](const std::string& file) {
+                                       if (self) self->editor.requestPatch(file);
                                    });
     own_category_only ? builder.add_own_category(menu) : builder.add_library(menu);
     if (!menu.entries.empty()) menu.add_separator();

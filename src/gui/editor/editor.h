@@ -138,7 +138,7 @@ public:
     void showFxSettingsMenu(int scene) override;
     int currentPatch() const override;
     int currentCategory() const override;
-    void requestPatch(int index) override;
+    void requestPatch(const std::string& file) override;
     void openPatchFile() override;
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        TextTaker) override;

@@ -256,10 +256,10 @@ void OvrinGUIEditor::openPatchFile()
         false);
 }
 
-void OvrinGUIEditor::requestPatch(int index)
+void OvrinGUIEditor::requestPatch(const std::string& file)
 {
     patch_countdown = 200; // 10 seconds
-    synth.patches.request(index);
+    synth.patches.request_file(file);
 }
 
 // ---- Texts and pages

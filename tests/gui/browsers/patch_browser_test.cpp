@@ -51,7 +51,7 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
                          "    Sketches\n  One\n");
     choose("    Pads > North & South");
     EXPECT_EQ(editor.take_calls(),
-              "patch " + std::to_string(index_of("data/patches_factory/Pads/North & South.fxp")) + "; ");
+              "patch " + (folder / "data/patches_factory/Pads/North & South.fxp").string() + "; ");
 
     editor.current_category = storage->patch_list()->category_of(folder / "data/patches_factory/Pads/x");
     open(juce::ModifierKeys::rightButtonModifier);

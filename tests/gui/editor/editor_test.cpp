@@ -400,7 +400,7 @@ TEST_F(Editor, TellsWhatTheInstanceHasToSay)
 TEST_F(Editor, WarnsOfAPatchThatDoesNotLoad)
 {
     synth.set_processing(true);
-    editor->requestPatch(3);
+    editor->requestPatch(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
     for (int cycle = 0; cycle < 200; ++cycle) editor->runIdleCycle();
     EXPECT_FALSE(editor->overlays().isQuestionOpen());
     editor->runIdleCycle();

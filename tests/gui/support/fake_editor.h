@@ -53,7 +53,7 @@ public:
     int currentPatch() const override { return current_patch; }
     int currentCategory() const override { return current_category; }
     void openPatchFile() override { note("open patch file"); }
-    void requestPatch(int index) override { note("patch", index); }
+    void requestPatch(const std::string& file) override { note("patch", file); }
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        TextTaker take) override
     {
