@@ -13,7 +13,7 @@ Subject::Subject(const OvrinPatch& patch, int patch_number, int id)
     if (id >= n_total_params) return; // macros are always the same
     const Parameter& parameter = *patch.param_ptr[std::size_t(id)];
     control_type = parameter.control_type;
-    label = parameter.get_label();
+    if (!parameter.supports_dynamic_name()) label = parameter.get_label(); // else values beside it rename it
     const int entry = parameter.control_group_entry;
     if (parameter.control_group == ControlGroup::effect && is_among(parameter, patch.fx[entry].p)) {
         const FxStorage& effect = patch.fx[entry];

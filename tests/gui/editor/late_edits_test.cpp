@@ -110,3 +110,13 @@ TEST_F(LateEdits, FindNoMenuOfWhatHasNoMeaning)
     EXPECT_EQ(patch.fx[0].p[0].control_type, ct_none);
     EXPECT_TRUE(parameterMenu(editor, patch.fx[0].p[0].id).entries.empty());
 }
+
+// Steps have a "Shuffle" where other shapes have a phase.
+TEST_F(LateEdits, ReachAControlThatIsOnlyCalledOtherwise)
+{
+    const LFOStorage& lfo = patch.scene[0].lfo[0];
+    const Subject phase = editor.subjectAt(lfo.start_phase.id);
+    editor.edit(lfo.shape.id, lfo.shape.value_to_normalized(float(ls_step_sequencer)));
+    editor.edit(phase, 0.75f);
+    EXPECT_FLOAT_EQ(lfo.start_phase.get_value_normalized(), 0.75f);
+}
