@@ -6,6 +6,8 @@
 
 #include <cmath>
 #include <set>
+#include <string_view>
+#include <tuple>
 
 // What every member of the collection owes the musician, whatever it does to the sound.
 
@@ -125,23 +127,24 @@ TEST_P(AllMembers, StartAfreshOnReset)
     EXPECT_TRUE(used.play(3000, music) == expected);
 }
 
+// Groups from A to Z, in each the members by their numbers. One that is hidden leaves a gap behind its group.
 TEST(Collection, MenuGroupsItsMembers)
 {
-    const std::vector<int> expected = {
-        21, 49, 50, 51, 23,
-        24, 25, 52,     // Ambience
-        0,  6,  47, 48, // Clipping
-        1,  2,  3,  45, 4,
-        7,  8,  9,  10, 11,
-        12,                            // Dynamics
-        43, 46, 38, 22, hidden_member, // Filter
-        13, 14, 15, 16, 18,            // Lo-Fi
-        17, 19, 20,                    // Noise
-        26, 27, 44, 28, 29,
-        30, 31, 32, 33, 34,
-        5,  35, 40, 36, 37, // Saturation And More
-        53,                 // Stereo
-        41, 42,             // Tape
+    const auto members = strandel_registry();
+    ASSERT_EQ(strandel_menu_order().size(), members.size());
+    const auto place = [](const StrandelRegistration& member) {
+        return std::tuple(std::string_view(member.group), member.display_order);
     };
-    EXPECT_TRUE(std::ranges::equal(strandel_menu_order(), expected));
+    const auto hidden = std::ranges::find(members, hidden_member, &StrandelRegistration::display_order);
+    const StrandelRegistration* last = nullptr;
+    for (const int id : strandel_menu_order()) {
+        if (id == hidden_member) {
+            EXPECT_STREQ(last->group, hidden->group);
+            continue;
+        }
+        const StrandelRegistration& member = members[std::size_t(id)];
+        EXPECT_NE(member.display_order, hidden_member) << member.display_name;
+        if (last) EXPECT_LT(place(*last), place(member)) << member.display_name;
+        last = &member;
+    }
 }

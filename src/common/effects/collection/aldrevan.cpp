@@ -206,7 +206,7 @@ private:
     d2 cells[starts[allpass_count]] = {};
 };
 
-const DataSheet collection::aldrevan{
+constinit const DataSheet collection::aldrevan{
     "Aldrevan",
     {
         {"Type", 0, choice(type_names)},

@@ -68,7 +68,7 @@ private:
     RunningBox<10> box;
 };
 
-const DataSheet collection::amberlune{
+constinit const DataSheet collection::amberlune{
     "Amberlune",
     {
         {"Filter", 0.5f, percent.not_typed()},

@@ -109,7 +109,7 @@ private:
     RoundedClip clipper;
 };
 
-const DataSheet collection::belmarch{
+constinit const DataSheet collection::belmarch{
     "Belmarch",
     {
         {"Input Gain", 0.5f, range(-12, 12, " dB").bipolar()},

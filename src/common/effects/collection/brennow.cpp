@@ -77,7 +77,7 @@ private:
     EvenOdd<GainComputer> both_computers;
 };
 
-const DataSheet collection::brennow{
+constinit const DataSheet collection::brennow{
     "Brennow",
     {
         {"Amount", 0.3f, percent},

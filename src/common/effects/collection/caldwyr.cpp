@@ -109,7 +109,7 @@ private:
     Tank tank;
 };
 
-const DataSheet collection::caldwyr{
+constinit const DataSheet collection::caldwyr{
     "Caldwyr",
     {
         {"Filter", 1, percent},

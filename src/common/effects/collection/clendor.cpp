@@ -61,5 +61,5 @@ private:
     d2 ring = 0., half_previous = 0.;
 };
 
-const DataSheet collection::clendor{"Clendor", {{"Clamping", 0, percent}}, member<Clendor>};
-const DataSheet collection::clendor2{"Clendor2", {{"Clamping", 0, percent}}, member<Clendor2>};
+constinit const DataSheet collection::clendor{"Clendor", {{"Clamping", 0, percent}}, member<Clendor>};
+constinit const DataSheet collection::clendor2{"Clendor2", {{"Clamping", 0, percent}}, member<Clendor2>};

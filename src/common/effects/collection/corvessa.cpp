@@ -150,7 +150,7 @@ private:
     Tape tapes[2];
 };
 
-const DataSheet collection::corvessa{
+constinit const DataSheet collection::corvessa{
     "Corvessa",
     {
         {"Spread", 0.5f, range(-100, 100, " %")},

@@ -46,7 +46,7 @@ private:
     History<3280> delay;
 };
 
-const DataSheet collection::distra{
+constinit const DataSheet collection::distra{
     "Distra",
     {
         {"Voicing", 0.421f, percent},

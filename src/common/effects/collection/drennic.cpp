@@ -43,7 +43,7 @@ private:
     EvenOdd<GainComputer> both_computers;
 };
 
-const DataSheet collection::drennic{
+constinit const DataSheet collection::drennic{
     "Drennic",
     {
         {"Amount", 0, percent},

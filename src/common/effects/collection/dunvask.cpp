@@ -71,7 +71,7 @@ private:
     int turn = 0;
 };
 
-const DataSheet collection::dunvask{
+constinit const DataSheet collection::dunvask{
     "Dunvask",
     {
         {"Lowpass", 1, percent},

@@ -45,7 +45,7 @@ private:
     d2 envelope = 1., last_bend = 0.;
 };
 
-const DataSheet collection::ekrandi{
+constinit const DataSheet collection::ekrandi{
     "Ekrandi",
     {
         {"Input Gain", 0.5f, range(-12, 12, " dB").bipolar()},

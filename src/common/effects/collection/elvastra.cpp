@@ -104,7 +104,7 @@ private:
     d2 returned = 0.;
 };
 
-const DataSheet collection::elvastra{
+constinit const DataSheet collection::elvastra{
     "Elvastra",
     {
         {"Start", 0.2f, percent},

@@ -75,7 +75,7 @@ private:
     d2 held = 0., last_hold = 0., last_in = 0.;
 };
 
-const DataSheet collection::fennic{
+constinit const DataSheet collection::fennic{
     "Fennic",
     {
         {"Sample Rate", 1, percent},

@@ -74,7 +74,7 @@ private:
     f4 sum = 0.f, leak = 0.999f;
 };
 
-const DataSheet collection::fiorla{
+constinit const DataSheet collection::fiorla{
     "Fiorla",
     {
         {"Depth", 0.25f, percent},

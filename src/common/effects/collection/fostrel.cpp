@@ -47,7 +47,7 @@ private:
     d2 lows[2] = {0., 0.};
 };
 
-const DataSheet collection::fostrel{
+constinit const DataSheet collection::fostrel{
     "Fostrel",
     {
         {"Input", 0.5f, gain(0, 2, 1.996f)},

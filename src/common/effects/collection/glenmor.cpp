@@ -52,7 +52,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::glenmor{
+constinit const DataSheet collection::glenmor{
     "Glenmor",
     {
         {"Compress", 0, percent},

@@ -76,7 +76,7 @@ private:
     Window left, right;
 };
 
-const DataSheet collection::hexley{
+constinit const DataSheet collection::hexley{
     "Hexley",
     {
         {"Drive", 0.5f, range(-12, 12, " dB").bipolar()},

@@ -37,7 +37,7 @@ private:
     d2 follower = 0.;
 };
 
-const DataSheet collection::hovvel{
+constinit const DataSheet collection::hovvel{
     "Hovvel",
     {
         {"Boost", 0, percent},

@@ -58,7 +58,7 @@ private:
     ThreeStages network;
 };
 
-const DataSheet collection::ismarde{
+constinit const DataSheet collection::ismarde{
     "Ismarde",
     {
         {"Size", 0.25f, percent},

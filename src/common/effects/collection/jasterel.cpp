@@ -48,7 +48,7 @@ private:
     EvenOdd<Envelopes> both_envelopes;
 };
 
-const DataSheet collection::jasterel{
+constinit const DataSheet collection::jasterel{
     "Jasterel",
     {
         {"Input Gain", 0.5f, range(-12, 12, " dB").bipolar()},

@@ -82,7 +82,7 @@ private:
     double rest = 0;
 };
 
-const DataSheet collection::kalvor{
+constinit const DataSheet collection::kalvor{
     "Kalvor",
     {
         {"Density", 0.2f, range(-1, 4, "x")},
@@ -93,7 +93,7 @@ const DataSheet collection::kalvor{
     member<ShapeAfterHighpass<Density>>,
 };
 
-const DataSheet collection::gorvast{
+constinit const DataSheet collection::gorvast{
     "Gorvast",
     {
         {"Drive", 0, percent},

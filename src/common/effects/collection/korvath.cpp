@@ -78,7 +78,7 @@ private:
     EvenOdd<Bands> both_bands;
 };
 
-const DataSheet collection::korvath{
+constinit const DataSheet collection::korvath{
     "Korvath",
     {
         {"Presence", 0.5f, percent},

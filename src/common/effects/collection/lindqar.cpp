@@ -48,7 +48,7 @@ private:
     Biquad bandpass;
 };
 
-const DataSheet collection::lindqar{
+constinit const DataSheet collection::lindqar{
     "Lindqar",
     {
         {"Boost", 0, range(0, 12, " dB")},

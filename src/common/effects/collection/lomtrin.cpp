@@ -59,7 +59,7 @@ public:
     Nattrel() : Lomtrin(0.5) {}
 };
 
-const DataSheet collection::lomtrin{
+constinit const DataSheet collection::lomtrin{
     "Lomtrin",
     {
         {"Amount", 0.064f, percent},
@@ -67,7 +67,7 @@ const DataSheet collection::lomtrin{
     },
     member<Lomtrin>,
 };
-const DataSheet collection::nattrel{
+constinit const DataSheet collection::nattrel{
     "Nattrel",
     {
         {"Amount", 0.064f, percent},

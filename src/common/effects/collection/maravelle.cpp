@@ -44,7 +44,7 @@ private:
     d2 intensity = 0.001, per_intensity = 1000., sag = 0., gap = 0., wet = 1.;
 };
 
-const DataSheet collection::maravelle{
+constinit const DataSheet collection::maravelle{
     "Maravelle",
     {
         {"Drive", 0, percent},

@@ -54,4 +54,4 @@ private:
     f4 ring1 = 0.f, ring2 = 0.f, half_previous = 0.f;
 };
 
-const DataSheet collection::marrowin{"Marrowin", {{"Amount", 0, percent}}, member<Marrowin>};
+constinit const DataSheet collection::marrowin{"Marrowin", {{"Amount", 0, percent}}, member<Marrowin>};

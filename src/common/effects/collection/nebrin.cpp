@@ -68,7 +68,7 @@ private:
     SwingSum halves;
 };
 
-const DataSheet collection::nebrin{
+constinit const DataSheet collection::nebrin{
     "Nebrin",
     {
         {"22 kHz", 0.5f, range(-100, 100, " %")},

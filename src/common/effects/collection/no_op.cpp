@@ -8,4 +8,4 @@ public:
     d2 step(d2) { return 0.; }
 };
 
-const DataSheet collection::no_op{"NoOp", {}, member<StrandelNoOp>};
+constinit const DataSheet collection::no_op{"NoOp", {}, member<StrandelNoOp>};

@@ -54,4 +54,4 @@ private:
     d2 drifts[26] = {};
 };
 
-const DataSheet collection::ombrix{"Ombrix", {{"Amount", 0, percent}}, member<Ombrix>};
+constinit const DataSheet collection::ombrix{"Ombrix", {{"Amount", 0, percent}}, member<Ombrix>};

@@ -44,7 +44,7 @@ private:
     d2 reached = 0.;
 };
 
-const DataSheet collection::ovrin{
+constinit const DataSheet collection::ovrin{
     "Ovrin",
     {
         {"Amount", 0, percent},

@@ -54,7 +54,7 @@ private:
     d2 detours[6] = {0., 0., 0., 0., 0., 0.}; // of the signal from the follower, the newest first
 };
 
-const DataSheet collection::parnel{
+constinit const DataSheet collection::parnel{
     "Parnel",
     {
         {"Breathy", 0.5f, range(-100, 100, " %")},

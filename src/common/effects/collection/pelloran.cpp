@@ -55,7 +55,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::pelloran{
+constinit const DataSheet collection::pelloran{
     "Pelloran",
     {
         {"Drive", 0, gain(2)},

@@ -145,7 +145,7 @@ private:
     bool odd = false;
 };
 
-const DataSheet collection::quistor{
+constinit const DataSheet collection::quistor{
     "Quistor",
     {
         {"Threshold", 0.5f, range(-20, 20, " dB").bipolar()},

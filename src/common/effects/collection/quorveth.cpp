@@ -62,7 +62,7 @@ private:
     ThreeStages network;
 };
 
-const DataSheet collection::quorveth{
+constinit const DataSheet collection::quorveth{
     "Quorveth",
     {
         {"Replace", 0.5f, percent},

@@ -71,7 +71,7 @@ private:
     d2 makeup = 1., smooth1 = 1., smooth2 = 1.;
 };
 
-const DataSheet collection::ravik{
+constinit const DataSheet collection::ravik{
     "Ravik",
     {
         {"Pound", 0, percent},

@@ -73,7 +73,7 @@ private:
     Stage low_stage, high_stage, output_stage;
 };
 
-const DataSheet collection::ruvanth{
+constinit const DataSheet collection::ruvanth{
     "Ruvanth",
     {
         {"Louder", 0, range(0, 24, " dB")},

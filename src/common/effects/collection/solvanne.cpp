@@ -45,7 +45,7 @@ private:
     GainComputer computer;
 };
 
-const DataSheet collection::solvanne{
+constinit const DataSheet collection::solvanne{
     "Solvanne",
     {
         {"Amount", 0, percent},

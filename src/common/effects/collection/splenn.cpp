@@ -74,7 +74,7 @@ private:
     d2 last_shaped = 0., last_crushed = 0.;
 };
 
-const DataSheet collection::splenn{
+constinit const DataSheet collection::splenn{
     "Splenn",
     {
         {"Input Gain", 0.5f, range(-18, 18, " dB").bipolar()},

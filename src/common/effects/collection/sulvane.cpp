@@ -111,7 +111,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::sulvane{
+constinit const DataSheet collection::sulvane{
     "Sulvane",
     {
         {"Input Gain", 0.5f, range(-18, 18, " dB").bipolar()},

@@ -42,7 +42,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::tavrin{
+constinit const DataSheet collection::tavrin{
     "Tavrin",
     {
         {"Input", 0.5f, gain(0, 2, 1.996f)},

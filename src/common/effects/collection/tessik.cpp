@@ -19,7 +19,7 @@ private:
     GlidingGain gain;
 };
 
-const DataSheet collection::tessik{
+constinit const DataSheet collection::tessik{
     "Tessik",
     {{"Input Gain", 0.5f, range(-12, 12, " dB").bipolar()}},
     member<Tessik>,

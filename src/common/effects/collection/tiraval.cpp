@@ -90,7 +90,7 @@ private:
     d2 envelope = 0., mean_level = 0.;
 };
 
-const DataSheet collection::tiraval{
+constinit const DataSheet collection::tiraval{
     "Tiraval",
     {
         {"Color", 0, choice(Tiraval::names)},

@@ -82,7 +82,7 @@ private:
     EvenOdd<State> states;
 };
 
-const DataSheet collection::tzarmo{
+constinit const DataSheet collection::tzarmo{
     "Tzarmo",
     {
         {"Intensity", 0, percent},

@@ -53,7 +53,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::umbrith{
+constinit const DataSheet collection::umbrith{
     "Umbrith",
     {
         {"Input", 1.f / 3, range(-12, 24, " dB")},

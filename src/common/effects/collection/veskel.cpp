@@ -32,7 +32,7 @@ private:
     d2 angle_of_1 = 0., last_angle = 0., level = 1., wet = 1.;
 };
 
-const DataSheet collection::veskel{
+constinit const DataSheet collection::veskel{
     "Veskel",
     {
         {"Drive", 0.25f, gain(0, 4, 3.983f)},

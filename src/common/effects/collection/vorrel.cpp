@@ -127,7 +127,7 @@ private:
     d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
 };
 
-const DataSheet collection::vorrel{
+constinit const DataSheet collection::vorrel{
     "Vorrel",
     {
         {"Boost", 0, range(0, 18, " dB")},

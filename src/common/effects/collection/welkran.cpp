@@ -47,7 +47,7 @@ private:
     Tank tank;
 };
 
-const DataSheet collection::welkran{
+constinit const DataSheet collection::welkran{
     "Welkran",
     {
         {"Filter", 1, percent},

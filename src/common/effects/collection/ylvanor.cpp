@@ -96,7 +96,7 @@ private:
     RunningBox<10> changes;
 };
 
-const DataSheet collection::ylvanor{
+constinit const DataSheet collection::ylvanor{
     "Ylvanor",
     {
         {"Sustain", 1, percent},

@@ -62,7 +62,7 @@ private:
     d2 last_middle = 0.;
 };
 
-const DataSheet collection::yuldor{
+constinit const DataSheet collection::yuldor{
     "Yuldor",
     {
         {"Drive", 0, gain(1, 4, 3.983f)},

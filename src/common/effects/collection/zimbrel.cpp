@@ -75,7 +75,7 @@ private:
     RunningBox<10> distance_box;
 };
 
-const DataSheet collection::zimbrel{
+constinit const DataSheet collection::zimbrel{
     "Zimbrel",
     {
         {"High Cut", 0.5f, percent.not_typed()},

@@ -66,7 +66,7 @@ private:
     d2 last = 0.;
 };
 
-const DataSheet collection::zonterra{
+constinit const DataSheet collection::zonterra{
     "Zonterra",
     {
         {"Hardness", 0.7f, percent},
