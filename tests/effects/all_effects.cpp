@@ -334,9 +334,7 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
 TEST_P(AllEffects, SoundAtAnotherRateAsIfTheyBeganThere)
 {
     const auto render = [](EffectPlayer& player) {
-        player.storage.rand_engine.set_seed(2);
-        seed_rand15(2);
-        GlobalRandom::seed(2);
+        seed_everything(player.storage);
         player.storage.set_samplerate(96000.f);
         player.place.follow_samplerate();
         player.played = 0;

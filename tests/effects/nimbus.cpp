@@ -39,7 +39,7 @@ struct Nimbus : EffectPlayer
     {
         set(mix, 1.f);
         start();
-        GlobalRandom::seed(1);
+        seed_everything();
     }
 };
 

@@ -7,12 +7,6 @@
 
 using Layout = FxBankParameterLayout;
 
-inline void seed() // every run is the same
-{
-    seed_rand15(1);
-    GlobalRandom::seed(1);
-}
-
 // An effects bank without files in a host that renders to a file: effects are there at once.
 struct Bank
 {
@@ -29,8 +23,7 @@ struct Bank
         bank.setNonRealtime(true);
         bank.setRateAndBufferSizeDetails(rate, 512);
         bank.prepareToPlay(rate, 512);
-        bank.storage.rand_engine.set_seed(1);
-        seed();
+        seed_everything(bank.storage);
         if (type != fxt_delay) bank.resetFxType(type);
     }
 

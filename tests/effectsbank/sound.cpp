@@ -8,9 +8,9 @@ TEST(EffectsBankSound, IsThatOfTheInstrument)
     for (int type = fxt_delay; type < n_fx_types; ++type) {
         Bank bank(type);
         EffectPlayer instrument(type);
-        seed();
+        seed_everything();
         for (int block = 0; block < 600; ++block) bank.play(BLOCK_SIZE);
-        seed();
+        seed_everything();
         for (std::size_t at = 0; at < bank.played; at += BLOCK_SIZE) {
             alignas(16) float sound[2][BLOCK_SIZE];
             for (int side = 0; side < 2; ++side)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "../support/chance.h"
 #include "../support/temporary_folder.h"
 #include "engine/modulation/random_source.h"
 #include "engine/synthesizer.h"
@@ -55,10 +56,7 @@ public:
     {
         synth->set_processing(false);
         synth->apply_requests(); // or the loader draws from chance while it ends what played
-        synth->storage.rand_engine.set_seed(1);
-        seed_rand15(1);
-        GlobalRandom::seed(1);
-        synth->storage.engine_random.seed(33);
+        seed_everything(synth->storage);
         for (const auto& scene : synth->storage.get_patch().scene)
             for (const int source : {ms_random_bipolar, ms_random_unipolar})
                 static_cast<RandomModulationSource*>(scene.modsources[source])->set_seed(1);

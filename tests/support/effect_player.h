@@ -1,5 +1,6 @@
 #pragma once
 
+#include "chance.h"
 #include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
 #include "common/patch/slot_types.h"
@@ -22,9 +23,7 @@ struct EffectPlayer
     {
         storage.set_samplerate(rate);
         storage.temposyncratio = storage.temposyncratio_inv = 1.f; // 120 beats a minute
-        storage.rand_engine.set_seed(1);                           // every run the same
-        seed_rand15(1);
-        GlobalRandom::seed(1);
+        seed_everything(storage);
         slot.type.value.i = type;
         declare_effect(slot, {.set_defaults = true});
         for (const auto& setting : settings) set(setting.parameter, setting.value);
