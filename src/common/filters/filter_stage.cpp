@@ -1,6 +1,7 @@
 #include "common/filters/group_loops.h"
 
 #include "common/dsp/approximations.h"
+#include "common/patch/records.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,18 +10,7 @@
 
 namespace
 {
-enum Configuration
-{
-    serial_1,
-    serial_2,
-    serial_3,
-    dual_1,
-    dual_2,
-    stereo,
-    ring,
-    wide,
-    configuration_count
-};
+constexpr int configuration_count = fc_wide + 1;
 
 struct Routines // null where there is none
 {
@@ -33,7 +23,8 @@ constexpr int most_groups = 8; // at once: all they need stays in the first-leve
 
 // Takes all groups through the stage, sample by sample. Signals have one entry for each group. Without
 // feedback no sample waits for the one before it to leave the stage, and the processor works on several.
-template <Configuration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back> class Stage
+template <FilterConfiguration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
+class Stage
 {
 public:
     Stage(QuadFilterState* groups, int count, const Routines& routines)
@@ -46,9 +37,9 @@ public:
         for (i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
             passed = float(i + 1);
             left = right = f4::zero();
-            if constexpr (configuration <= serial_3)
+            if constexpr (configuration <= fc_serial3)
                 serial();
-            else if constexpr (configuration == wide)
+            else if constexpr (configuration == fc_wide)
                 two_sides();
             else
                 parallel();
@@ -136,17 +127,17 @@ private:
         smooth_and_shape(a);
         each([&](State& s, int g) {
             if (has_a || has_shaper) a[g] = dry[g] + mix_a(s) * (a[g] - dry[g]);
-            if (configuration == serial_3) a[g] = output(s, level(s, a[g]));
+            if (configuration == fc_serial3) a[g] = output(s, level(s, a[g]));
             b[g] = s.input_r[i] + a[g];
         });
         filter_b(b);
         each([&](State& s, int g) {
-            if (configuration == serial_3) {
+            if (configuration == fc_serial3) {
                 s.feedback_line_l = b[g];
                 return;
             }
             const f4 out = output(s, level(s, a[g] + mix_b(s) * (b[g] - a[g])));
-            if (configuration == serial_2) s.feedback_line_l = out;
+            if (configuration == fc_serial2) s.feedback_line_l = out;
         });
     }
 
@@ -160,21 +151,22 @@ private:
         });
         filter_a(a);
         filter_b(b);
-        if (configuration == dual_1) each([&](State& s, int g) { a[g] = mix_a(s) * a[g] + mix_b(s) * b[g]; });
-        if (configuration == ring)
+        if (configuration == fc_dual1)
+            each([&](State& s, int g) { a[g] = mix_a(s) * a[g] + mix_b(s) * b[g]; });
+        if (configuration == fc_ring)
             each([&](State& s, int g) {
                 const f4 difference = b[g] - a[g];
                 a[g] = (a[g] + mix_b(s) * difference) * (b[g] - mix_a(s) * difference);
             });
-        if (configuration == stereo) {
+        if (configuration == fc_stereo) {
             shape(a);
             shape(b);
         }
         else
             smooth_and_shape(a);
         each([&](State& s, int g) {
-            if (configuration == dual_2) a[g] = mix_a(s) * a[g] + mix_b(s) * b[g];
-            if (configuration == stereo)
+            if (configuration == fc_dual2) a[g] = mix_a(s) * a[g] + mix_b(s) * b[g];
+            if (configuration == fc_stereo)
                 s.feedback_line_l =
                     output(s, level(s, mix_a(s) * a[g])) + second_output(s, level(s, mix_b(s) * b[g]));
             else
@@ -209,11 +201,11 @@ private:
 
 using RenderFunction = void (*)(QuadFilterState*, int count, const Routines&, f4* left, f4* right);
 
-template <Configuration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
+template <FilterConfiguration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
 void render(QuadFilterState* groups, int count, const Routines& routines, f4* left, f4* right)
 {
-    Stage<configuration, has_a, has_shaper, has_b, feeds_back && configuration != serial_1>(groups, count,
-                                                                                            routines)
+    Stage<configuration, has_a, has_shaper, has_b, feeds_back && configuration != fc_serial1>(groups, count,
+                                                                                              routines)
         .render(left, right);
 }
 
@@ -221,7 +213,7 @@ void render(QuadFilterState* groups, int count, const Routines& routines, f4* le
 template <int... index> RenderFunction find_render_function(int wanted, std::integer_sequence<int, index...>)
 {
     static constexpr RenderFunction functions[] = {
-        render<Configuration(index / 16), (index & 8) != 0, (index & 4) != 0, (index & 2) != 0,
+        render<FilterConfiguration(index / 16), (index & 8) != 0, (index & 4) != 0, (index & 2) != 0,
                (index & 1) != 0>...};
     return functions[wanted];
 }
@@ -267,7 +259,7 @@ void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&
     }
 
     for (int g = 0; g < count; ++g) {
-        for (int unit = 0; unit < (configuration == wide ? 4 : 2); ++unit)
+        for (int unit = 0; unit < (configuration == fc_wide ? 4 : 2); ++unit)
             if (unit % 2 == 0 ? routines.filter_a : routines.filter_b)
                 drop_invalid_state(groups[g].unit[unit]);
         drop_invalid_lines(groups[g]);
