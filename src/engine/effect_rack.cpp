@@ -1,6 +1,5 @@
 #include "engine/effect_rack.h"
 
-#include "common/patch/fx_slots.h"
 #include "common/storage/storage.h"
 #include "engine/editor_sync.h"
 #include "engine/modulation_matrix.h"
@@ -28,14 +27,14 @@ EffectRack::EffectRack(OvrinStorage& storage, ModulationMatrix& modulation, Edit
 
 // ---- Requests
 
-void EffectRack::reorder_fx(int source, int target, ReorderMode mode)
+void EffectRack::reorder_fx(int source, int target, FxMove move)
 {
     if (source < 0 || source >= n_fx_slots || target < 0 || target >= n_fx_slots || source == target) return;
 
     const std::lock_guard looking(storage.patch_mutex);
     send(storage.get_patch().fx[source], target);
-    if (mode == swap) send(storage.get_patch().fx[target], source);
-    if (mode == move) slots[source].request_type(fxt_off);
+    if (move == FxMove::swap) send(storage.get_patch().fx[target], source);
+    if (move == FxMove::move) slots[source].request_type(fxt_off);
 }
 
 // Routings stay with the effect: their depth is read here and applied to the same control of the other slot.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/effects/effect_slot.h"
+#include "common/patch/fx_slots.h"
 
 #include <array>
 #include <bitset>
@@ -15,19 +16,12 @@ struct EditorSync;
 class EffectRack
 {
 public:
-    enum ReorderMode
-    {
-        swap = 1,
-        copy = 2,
-        move = 3
-    };
-
     EffectRack(OvrinStorage&, ModulationMatrix&, EditorSync&);
 
     EffectSlot& operator[](int slot) { return slots[slot]; }
 
     // ---- From any thread of the host or the editor
-    void reorder_fx(int source, int target, ReorderMode mode); // routings travel along
+    void reorder_fx(int source, int target, FxMove move); // routings travel along
     bool take_position(const Parameter&, float position); // see EffectSlot; false for all other parameters
     bool replaces_value(const Parameter&) const;          // which is still that of an effect that makes room
     bool has_requests() const;

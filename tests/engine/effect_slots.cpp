@@ -47,9 +47,9 @@ struct EffectSlots : testing::Test
         EXPECT_NEAR(parameter.get_value_normalized(), value, 1e-5f);
         EXPECT_NEAR(player.synth.modulation.get_modulation_depth01(parameter.id, ms_macro1), depth, 1e-5f);
     }
-    void reorder(int from, int to, EffectRack::ReorderMode mode)
+    void reorder(int from, int to, FxMove move)
     {
-        effects.reorder_fx(from, to, mode);
+        effects.reorder_fx(from, to, move);
         settle();
     }
 };
@@ -58,28 +58,28 @@ struct EffectSlots : testing::Test
 TEST_F(EffectSlots, MoveCopyAndSwap)
 {
     put(a1, fxt_delay, 0.3f, 0.25f);
-    reorder(a1, a2, EffectRack::move);
+    reorder(a1, a2, FxMove::move);
     expect(a1, fxt_off, 0.f, 0.f);
     expect(a2, fxt_delay, 0.3f, 0.25f);
 
     // The copied one stays as the user has set it since.
     player.synth.set_parameter01(player.patch.fx[a2].p[2].id, 0.7f);
-    reorder(a2, b1, EffectRack::copy);
+    reorder(a2, b1, FxMove::copy);
     expect(a2, fxt_delay, 0.7f, 0.25f);
     expect(b1, fxt_delay, 0.7f, 0.25f);
 
     put(a1, fxt_phaser, 0.1f, -0.5f);
-    reorder(b1, a1, EffectRack::swap);
+    reorder(b1, a1, FxMove::swap);
     expect(a1, fxt_delay, 0.7f, 0.25f);
     expect(b1, fxt_phaser, 0.1f, -0.5f);
 
     // Also onto another one of its type.
     put(b1, fxt_delay, 0.2f, 0.6f);
-    reorder(b1, a1, EffectRack::copy);
+    reorder(b1, a1, FxMove::copy);
     expect(a1, fxt_delay, 0.2f, 0.6f);
 
     for (const auto& [from, to] : {std::pair{8, 0}, {-1, 0}, {0, 8}, {a1, a1}})
-        reorder(from, to, EffectRack::swap);
+        reorder(from, to, FxMove::swap);
     expect(a1, fxt_delay, 0.2f, 0.6f);
 }
 
@@ -112,7 +112,7 @@ TEST_F(EffectSlots, KeepExtendedRanges)
 
     player.synth.load_state(player.synth.save_state());
     EXPECT_EQ(low_band.value.f, highest);
-    reorder(a1, b1, EffectRack::copy);
+    reorder(a1, b1, FxMove::copy);
     EXPECT_EQ(player.patch.fx[b1].p[0].value.f, highest);
 }
 

@@ -152,8 +152,7 @@ void WindowThread::edit_patch()
 void WindowThread::change_effects()
 {
     if (dice.one_in(2))
-        synth.effects.reorder_fx(dice.below(n_fx_slots), dice.below(n_fx_slots),
-                                 EffectRack::ReorderMode(dice.from(1, 3)));
+        synth.effects.reorder_fx(dice.below(n_fx_slots), dice.below(n_fx_slots), FxMove(dice.from(1, 3)));
     else
         synth.effects[dice.below(n_fx_slots)].request_reset();
 }

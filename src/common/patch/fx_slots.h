@@ -15,6 +15,14 @@ enum FxSlot
     global_2
 };
 
+// What becomes of two slots when one effect is taken to the other's place.
+enum class FxMove
+{
+    swap = 1,
+    copy = 2,
+    move = 3
+};
+
 // Those that a position of FX Bypass leaves out, a bit for each.
 constexpr int bypassed_slots(int position)
 {

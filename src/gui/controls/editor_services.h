@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/patch/fx_slots.h"
+
 #include <functional>
 #include <string>
 
@@ -51,12 +53,6 @@ public:
     virtual void wavetableRequested() = 0; // which an oscillator's own request holds
 
     // ---- Effects
-    enum FxMove
-    {
-        swapFx = 1,
-        copyFx = 2,
-        moveFx = 3
-    };
     virtual void moveFxSlot(int source, int target, FxMove) = 0;
     virtual void selectFxSlot(int slot) = 0; // whose controls are on show
     virtual void showFxSettingsMenu(int scene) = 0;

@@ -181,9 +181,9 @@ void CEffectSettings::mouseUp(const juce::MouseEvent& event)
     auto& services = editor; // this control may go
     if (was_dragged && source != target)
         services.moveFxSlot(source, target,
-                            event.mods.isShiftDown()  ? EditorServices::moveFx
-                            : event.mods.isCtrlDown() ? EditorServices::copyFx
-                                                      : EditorServices::swapFx);
+                            event.mods.isShiftDown()  ? FxMove::move
+                            : event.mods.isCtrlDown() ? FxMove::copy
+                                                      : FxMove::swap);
     services.selectFxSlot(target);
 }
 

@@ -225,8 +225,8 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
     const ChosenSnapshot replaced = std::exchange(chosen_effects[target], chosen_effects[source]);
-    if (move != copyFx) chosen_effects[source] = move == swapFx ? replaced : ChosenSnapshot();
-    synth.effects.reorder_fx(source, target, EffectRack::ReorderMode(move));
+    if (move != FxMove::copy) chosen_effects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
+    synth.effects.reorder_fx(source, target, move);
     synth.apply_requests();
     projectChanged();
 }

@@ -468,7 +468,7 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
     click(819, 85, juce::ModifierKeys::rightButtonModifier);
     EXPECT_EQ(patch.fx_disable.value.i, 2);
     EXPECT_THAT(heard, HasSubstr("begin " + std::to_string(id)));
-    editor->moveFxSlot(1, 6, EditorServices::moveFx);
+    editor->moveFxSlot(1, 6, FxMove::move);
     synth.process();
     editor->runIdleCycle();
     EXPECT_EQ(editor->chosenEffect().name, "");
