@@ -72,7 +72,6 @@ public:
     struct ParameterMeta
     {
         float default_value = 0.f; // normalised; hosts take it for the value of a new instance
-        int flags = 0;             // the parameter's control style
     };
     virtual float get_parameter01(int synth_id) const = 0;
     virtual void set_parameter01(int synth_id, float normalised) = 0;

@@ -1,5 +1,5 @@
-// The parameters as the host and the editor see them: normalised values, texts, and what follows from a
-// change.
+// The parameters as the host and the editor see them: normalised values, texts,
+// and what follows from a change.
 
 #include "common/base/numbers.h"
 #include "common/dsp/block_ops.h"
@@ -143,7 +143,7 @@ void OvrinSynthesizer::move_parameter(int id, float normalised, float way, bool 
     place = {next, parameter.control_type, parameter.value.i};
 }
 
-// By what the next block brings.
+// Whether another effect or oscillator takes its place in the next block.
 bool OvrinSynthesizer::is_replaced(const Parameter& parameter)
 {
     return effects.replaces_value(parameter) || changing_oscillator(storage.get_patch(), parameter);
@@ -158,7 +158,7 @@ bool OvrinSynthesizer::gives_meaning(int id) const
            std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
 }
 
-// Types wait for what depends on them.
+// Types are only asked for: they change in the next block, with all that depends on them.
 void OvrinSynthesizer::choose_value(Parameter& parameter, float normalised, bool snap)
 {
     OvrinPatch& patch = storage.get_patch();
@@ -258,8 +258,7 @@ OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) con
     const FirstValue& first = first_values[id];
     const bool is_same = parameter.control_type == first.control_type &&
                          type_behind(storage.get_patch(), parameter) == first.type;
-    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized(),
-            .flags = parameter.control_style};
+    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized()};
 }
 
 std::uint64_t OvrinSynthesizer::parameter_signature() const
@@ -277,7 +276,7 @@ std::uint64_t OvrinSynthesizer::parameter_signature() const
     return signature.word;
 }
 
-// Of all that makes another text of the same value.
+// Another one when the same values may read differently, as after a switch of their range.
 std::uint64_t OvrinSynthesizer::text_signature() const
 {
     const std::lock_guard lock(storage.patch_mutex);

@@ -300,18 +300,6 @@ void MSEGModel::adjust_segment_duration(MSEGStorage& ms, int index, float delta,
 
 // ---- One segment
 
-void MSEGModel::set_segment_type_at(MSEGStorage& ms, double time, int type)
-{
-    if (const int index = segment_index_at(ms, time); index >= 0) ms.segments[index].type = type;
-}
-
-void MSEGModel::clamp_segment_point(MSEGStorage& ms, int index)
-{
-    if (!has_segment(ms, index)) return;
-    ms.segments[index].cpduration = to_unit(ms.segments[index].cpduration);
-    ms.segments[index].cpv = to_value(ms.segments[index].cpv);
-}
-
 void MSEGModel::reset_control_point_at(MSEGStorage& ms, double time)
 {
     const int index = segment_index_at(ms, time);

@@ -96,8 +96,6 @@ void move_segment_boundary(MSEGStorage&, int index, float delta, float snap);
 void adjust_segment_duration(MSEGStorage&, int index, float delta, float snap, float maximum_total);
 
 // ---- One segment
-void set_segment_type_at(MSEGStorage&, double time, int type);
-void clamp_segment_point(MSEGStorage&, int index);
 void reset_control_point_at(MSEGStorage&, double time);
 bool insert_segment(MSEGStorage&, int before); // false: no room
 void remove_segment(MSEGStorage&, int index);

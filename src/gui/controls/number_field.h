@@ -13,7 +13,6 @@ public:
     explicit CNumberField(const OvrinStorage* = nullptr, CScalableBitmap* picture = nullptr);
 
     void setControlMode(int); // one of NumberFieldMode's; a skin's control may say another
-    int getControlMode() const { return mode_number; }
 
     void setValue(float) override;
     int getIntValue() const { return mode().range.at(value); }
