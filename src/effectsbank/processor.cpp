@@ -2,6 +2,7 @@
 
 #include "common/base/xml.h"
 #include "common/dsp/block_ops.h"
+#include "common/storage/user_defaults.h"
 #include "effectsbank/editor.h"
 
 #include <cmath>
@@ -32,7 +33,7 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
           sounding.work();
       })
 {
-    storage.user_default_overrides["highPrecisionReadouts"] = {0, ""};
+    storage.user_default_overrides[std::string(preferences::high_precision.key)] = {0, ""};
     storage.temposyncratio_inv = 1.f;
 
     controls.choose(fxt_delay);
@@ -311,8 +312,8 @@ void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
     sounding.process(left, right, input_active, is_on);
 }
 
-// Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect waits for its
-// turn.
+// Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect
+// waits for its turn.
 void OvrinfxAudioProcessor::follow_controls()
 {
     std::unique_lock lock(storage.patch_mutex, std::defer_lock);

@@ -1,5 +1,5 @@
-// The control step of a block: requests of other threads, fresh parameter values, the sources and routings of
-// scenes.
+// The control step of a block: requests of other threads, fresh parameter values,
+// the sources and routings of scenes.
 
 #include "engine/audio_gate.h"
 #include "engine/patch_context.h"

@@ -29,8 +29,8 @@ struct HostMessage
 };
 
 // What the host said while the engine stood still, and what counts also afterwards: a bend that ended
-// meanwhile has ended, a key that went up is up, and one that went down and still is sounds. Audio thread
-// only.
+// meanwhile has ended, a key that went up is up, and one that went down and still is sounds.
+// Audio thread only.
 class LateMessages
 {
 public:

@@ -123,7 +123,7 @@ void apply_project_settings(OvrinStorage& storage)
         if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
 }
 
-// What can't be used stays standard.
+// A scale or mapping that can't be used leaves the standard one in its place.
 void restore_project_tuning(OvrinStorage& storage)
 {
     const DawExtraState& state = storage.get_patch().daw_extra_state;

@@ -125,7 +125,7 @@ bool PatchKeeper::load_container(std::span<const std::byte> container, Reader re
     OvrinPatch& patch = storage.get_patch();
     const OvrinPatch::LoadOptions options{
         .is_preset = reader == Reader::patch_file,
-        .restore_mseg_snap = UserDefaults::get_int(storage, "restoreMSEGSnapFromPatch", 1) != 0};
+        .restore_mseg_snap = UserDefaults::get(storage, preferences::restores_mseg_snap) != 0};
     {
         const std::lock_guard wavetables(storage.wavetable_mutex);
         if (!patch.load_patch_data(container, options)) return false;

@@ -32,8 +32,8 @@ protected:
     ~PatchPlayer() = default;
 };
 
-// The present patch as a whole: where it is from, which one comes next, and how it gets into files and
-// projects.
+// The present patch as a whole: where it is from, which one comes next,
+// and how it gets into files and projects.
 class PatchKeeper
 {
 public:

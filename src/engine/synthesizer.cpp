@@ -62,9 +62,9 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
       patches(storage, editor, gate, *this), owner(owner),
       loader("ovrin patches", [this] { work_in_background(); })
 {
-    storage.controller_smoothing_mode = UserDefaults::get_int(storage, "smoothingMode", -1);
-    storage.pitch_smoothing_mode = UserDefaults::get_int(storage, "pitchSmoothingMode", 3);
-    storage.set_mpe_pitch_bend_range(UserDefaults::get_int(storage, "mpePitchBendRange", 48));
+    storage.controller_smoothing_mode = UserDefaults::get(storage, preferences::smoothing_mode);
+    storage.pitch_smoothing_mode = UserDefaults::get(storage, preferences::pitch_smoothing_mode);
+    storage.set_mpe_pitch_bend_range(UserDefaults::get(storage, preferences::mpe_bend_range));
 
     OvrinPatch& patch = storage.get_patch();
     sources = std::make_unique<SceneSources>(storage);
@@ -114,13 +114,14 @@ std::unique_ptr<Instrument> create_instrument(InstrumentOwner* owner)
 void OvrinSynthesizer::set_host_name(const std::string& name)
 {
     name_of_host = name;
-    extra_outputs = UserDefaults::get_int(storage, "activateExtraOutputs", !name.starts_with("Fruit")) != 0;
+    extra_outputs =
+        UserDefaults::get_int(storage, preferences::extra_outputs.key, !name.starts_with("Fruit")) != 0;
 }
 
 void OvrinSynthesizer::set_extra_outputs(bool active)
 {
     extra_outputs = active;
-    UserDefaults::set_int(storage, "activateExtraOutputs", active);
+    UserDefaults::set(storage, preferences::extra_outputs, active);
 }
 
 void OvrinSynthesizer::set_samplerate(float rate)
@@ -132,8 +133,8 @@ void OvrinSynthesizer::set_samplerate(float rate)
     effects.follow_samplerate();
 }
 
-// Also on the audio thread, which waits for nobody: what played is ended by the loader, or by what comes
-// next.
+// Also on the audio thread, which waits for nobody: what played is ended by the loader,
+// or by what comes next.
 void OvrinSynthesizer::set_processing(bool active)
 {
     if (active) {

@@ -69,8 +69,8 @@ public:
     bool gives_meaning(int synth_id) const override;
     float get_parameter01(int synth_id) const override;
     void set_parameter01(int synth_id, float normalised) override;
-    // From the editor, which must rebuild its controls if this is true. snap: to the values that players
-    // like.
+    // From the editor, which must rebuild its controls if this is true. snap:
+    // to the values that players like.
     bool edit_parameter(int synth_id, float normalised, bool snap = false);
     void finish_type_changes() override { finish_changes(PendingChanges::types); }
     ParameterMeta get_parameter_meta(int synth_id) const override;

@@ -49,7 +49,7 @@ void OvrinVoice::start_glide(float way)
     last_whole_step = std::floor(way + 0.5f);
 }
 
-// What is left of the way.
+// The part of the glide that is still to go.
 float OvrinVoice::glide_rest() const
 {
     if (glide_phase >= 1.f) return 0.f;

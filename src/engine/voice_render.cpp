@@ -1,5 +1,5 @@
-// The sound of a voice: oscillators, ring modulators and noise into the mixer, and the mixer into its filter
-// lane.
+// The sound of a voice: oscillators, ring modulators and noise into the mixer,
+// and the mixer into its filter lane.
 
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"

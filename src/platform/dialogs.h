@@ -4,8 +4,8 @@
 #include <string>
 
 // How the shared code talks to the user. Texts are UTF-8. Callable from any thread, and never waits on the
-// audio thread: messages go to one sink, which an editor replaces and which writes to standard error until
-// then.
+// audio thread: messages go to one sink, which an editor replaces and which writes
+// to standard error until then.
 namespace PlatformDialogs
 {
 enum class Kind

@@ -24,8 +24,8 @@ std::optional<std::string> read_text(const std::filesystem::path&, std::size_t l
 bool write_file(const std::filesystem::path&, std::span<const std::byte>, std::error_code* why = nullptr);
 bool write_text(const std::filesystem::path&, std::string_view, std::error_code* why = nullptr);
 
-// A new file in the temporary folder that only this user can read and nobody can foresee; empty when that
-// fails.
+// A new file in the temporary folder that only this user can read and nobody can foresee;
+// empty when that fails.
 std::filesystem::path write_private_text(std::string_view stem, std::string_view extension,
                                          std::string_view text);
 

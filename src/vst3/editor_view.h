@@ -10,6 +10,6 @@ namespace vst3
 {
 IPlugView* create_editor_view(OvrinVst3Processor&);
 
-// What it shows. The host's menus want to know the view.
+// The content of that view, which the host asks to be told when it adds to a menu.
 std::unique_ptr<WindowContent> create_editor(OvrinVst3Processor&, std::shared_ptr<IPlugView*> view);
 }

@@ -25,8 +25,8 @@ protected:
 // The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards
 // the host's calls to it; without one, calls answer kNotInitialized or 0.
 //
-// Threads: process comes on the audio thread, setProcessing on either; everything else on the host's UI
-// thread.
+// Threads: process comes on the audio thread, setProcessing on either;
+// everything else on the host's UI thread.
 class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping, public InstrumentOwner
 {
 public:

@@ -110,8 +110,8 @@ TEST_P(AllMembers, DontRoar)
     EXPECT_LT(std::sqrt(2. * power / double(output.size())), 0.5);
 }
 
-// After a reset there is nothing left of what was played, and a changed rate counts as if it had always been
-// so.
+// After a reset there is nothing left of what was played, and a changed rate counts as if it
+// had always been so.
 TEST_P(AllMembers, StartAfreshOnReset)
 {
     seed_rand15(1);

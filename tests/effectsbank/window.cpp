@@ -78,8 +78,8 @@ TEST_F(EffectsBankWindow, DrawsWhatHasChanged)
     }
 }
 
-// A window that comes to the front gives the keys to whoever takes them first; Return would press that
-// button.
+// A window that comes to the front gives the keys to whoever takes them first;
+// Return would press that button.
 TEST_F(EffectsBankWindow, LeavesTheKeysToTheHost)
 {
     EXPECT_EQ(juce::KeyboardFocusTraverser().getDefaultComponent(window.get()), nullptr);

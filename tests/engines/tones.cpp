@@ -45,8 +45,8 @@ std::array<std::vector<float>, 2> play(const Controls& controls, float note)
     return {player.out, player.aux};
 }
 
-// What isn't a harmonic of the note is an alias. The note is chosen so that they fall on quarters between
-// harmonics.
+// What isn't a harmonic of the note is an alias. The note is chosen so that they fall on
+// quarters between harmonics.
 TEST(Tones, HaveFewAliases)
 {
     constexpr double any = 99.;
@@ -125,8 +125,8 @@ TEST(Tones, HaveThePartialsThatTheirControlsAskFor)
 
 TEST(TwoOperatorFm, FeedbackGrowsFromNothing)
 {
-    // Just beside the middle there is as good as none, and the loop that computes it must sound like the one
-    // without.
+    // Just beside the middle there is as good as none, and the loop that computes it must sound
+    // like the one without.
     const auto without = play({fm, 0.5f, 0.5f, 0.5f}, 57.f)[0],
                with = play({fm, 0.5f, 0.5f, 0.5001f}, 57.f)[0];
     for (size_t i = 0; i < with.size(); ++i) ASSERT_NEAR(with[i], without[i], 1e-3) << i;

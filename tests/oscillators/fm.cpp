@@ -26,8 +26,8 @@ float amount(int type, double index)
     return float(std::cbrt(index / ((type == ot_fm3 ? 32. : 8.) * M_PI)));
 }
 
-// Modulated with an index b, a sine has partials of J_n(b) at n times the modulator's frequency to both
-// sides.
+// Modulated with an index b, a sine has partials of J_n(b) at n times the modulator's
+// frequency to both sides.
 struct Modulation
 {
     const char* name;

@@ -61,8 +61,8 @@ TEST(StepOscillators, SyncHasAnEndInHertz)
     }
 }
 
-// Far below all notes a detuning in hertz is endless semitones: voices must come back from there, and at
-// once.
+// Far below all notes a detuning in hertz is endless semitones:
+// voices must come back from there, and at once.
 TEST(ClassicOscillator, ComesBackFromBelowAllNotes)
 {
     const struct

@@ -8,8 +8,8 @@
 #include <cstdio>
 #include <cstdlib>
 
-// Draws the synthesizer's window with a factory patch, which plays a chord. The slot is that of the effect on
-// show.
+// Draws the synthesizer's window with a factory patch, which plays a chord.
+// The slot is that of the effect on show.
 int main(int argc, char** argv)
 {
     if (argc < 4) {

@@ -50,8 +50,8 @@ public:
         synth->update_tempo();
     }
 
-    // The patch as a musician finds it, with nothing left of what was played before and chance on its usual
-    // way.
+    // The patch as a musician finds it, with nothing left of what was played before
+    // and chance on its usual way.
     void choose(int patch)
     {
         synth->set_processing(false);

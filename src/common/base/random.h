@@ -28,8 +28,8 @@ private:
 };
 
 // The 32-bit linear congruential sequence that the granular effect and the macro engines draw from. Any
-// thread may draw: two that draw at the same moment may get the same number, which nobody hears, and neither
-// waits.
+// thread may draw: two that draw at the same moment may get the same number, which nobody hears,
+// and neither waits.
 class SharedRandom
 {
 public:

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// A name inside a folder, with the system's separator between them. An empty name leaves the folder ending in
-// it.
+// A name inside a folder, with the system's separator between them.
+// An empty name leaves the folder ending in it.
 std::string combine_path(const std::string& folder, const std::string& name);
 std::string combine_path3(const std::string& a, const std::string& b, const std::string& c);
 
@@ -21,8 +21,8 @@ std::string lower_case(std::string_view text); // A to Z only
 
 bool is_valid_utf8(std::string_view text); // well-formed sequences; the code points are not judged
 
-// The text with "?" for every byte that isn't UTF-8: what a reader makes of those would swallow what follows
-// them.
+// The text with "?" for every byte that isn't UTF-8: what a reader makes of those would swallow
+// what follows them.
 std::string repaired_utf8(std::string_view text);
 
 // Into an array of fixed size: as much as there is room for, in whole characters.

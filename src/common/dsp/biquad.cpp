@@ -145,8 +145,8 @@ template <bool stereo> void BiquadFilter::run_gliding(float* left, float* right,
     *this = f;
 }
 
-// The same filter with each state made from the one before it alone, which doesn't have to wait for the
-// output.
+// The same filter with each state made from the one before it alone,
+// which doesn't have to wait for the output.
 template <bool stereo> void BiquadFilter::run_at_rest(float* left, float* right, int count)
 {
     const auto [a1, a2, b0, b1, b2] = current;

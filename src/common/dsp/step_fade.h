@@ -52,8 +52,8 @@ private:
             constexpr float silence = 1e-4f;
             left_out = added = 0.f;
             if (level < silence) return; // what begins after it may do so at once
-            // The wave goes on with the smaller one of two slopes, or none: the other may be one of its
-            // edges.
+            // The wave goes on with the smaller one of two slopes, or none:
+            // the other may be one of its edges.
             const float now = last[2] - last[1], before = last[1] - last[0];
             const float slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
             const float expected = last[2] + slope;

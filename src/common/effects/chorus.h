@@ -6,8 +6,8 @@
 #include "common/effects/shared/howl_limit.h"
 #include "common/effects/shared/output_stage.h"
 
-// Four voices, spread over the stereo image, that read one delay line at times which swing against each
-// other.
+// Four voices, spread over the stereo image, that read one delay line at times which swing
+// against each other.
 class ChorusEffect final : public Effect
 {
 public:

@@ -4,8 +4,8 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/peak_band.h"
 
-// The strip at the end of a mix: bass and treble, width and balance, and a limiter that looks 128 samples
-// ahead.
+// The strip at the end of a mix: bass and treble, width and balance, and a limiter that looks
+// 128 samples ahead.
 class ConditionerEffect final : public Effect
 {
 public:

@@ -48,8 +48,8 @@ struct EffectDescription
     //
     // Everybody who writes a whole slot lets it be declared between the first value and the others. A member
     // that is chosen while sound plays is a new effect, built aside like one of another type: the class has
-    // the constructor (OvrinStorage*, FxStorage*, const ParameterValue*, int member) and never changes its
-    // member.
+    // the constructor (OvrinStorage*, FxStorage*, const ParameterValue*, int member) and never
+    // changes its member.
     void (*declare_member)(std::span<Parameter>) = nullptr;
 };
 
@@ -78,8 +78,8 @@ public:
     // Ends the tails: nothing of what sounded is heard again. What the player made stays, like a recording.
     virtual void reset() { init(); }
 
-    // One that has megabytes to clear says so: while sound plays, its slot takes a new one instead of a
-    // reset.
+    // One that has megabytes to clear says so: while sound plays, its slot takes a new one
+    // instead of a reset.
     virtual bool resets_slowly() const { return false; }
 
     virtual void process(float* left, float* right) = 0;

@@ -40,8 +40,8 @@ struct EffectSetting
 // them, the effects bank has one.
 //
 // What the user or the host wants is left as a request. A thread with time builds the effect for it, which
-// may take megabytes, and the audio thread takes it over at a block's start, together with the new
-// parameters.
+// may take megabytes, and the audio thread takes it over at a block's start,
+// together with the new parameters.
 class EffectSlot
 {
 public:

@@ -124,8 +124,8 @@ static inline f4 quick_tanh(f4 x)
     return tanh_pade(clamp(x, -5.f, 5.f));
 }
 
-// The gate shares the output out: so much of what the cell remembers, the rest from the input and that
-// together.
+// The gate shares the output out: so much of what the cell remembers,
+// the rest from the input and that together.
 inline f4 NeuronEffect::gated_cell(f4 input, f4 remembered, const Settings& s)
 {
     const f4 opening = s.feedback_gate * remembered + (s.input_gate * input + s.gate_bias);

@@ -6,8 +6,8 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/filter_trio.h"
 
-// Three resonant filters side by side, as the body of an instrument has them, with a soft saturation after
-// each.
+// Three resonant filters side by side, as the body of an instrument has them,
+// with a soft saturation after each.
 class ResonatorEffect final : public Effect
 {
 public:

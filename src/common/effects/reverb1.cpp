@@ -71,8 +71,8 @@ void Reverb1Effect::clear_lines()
     point_input = point_damped = 0.f;
 }
 
-// Megabytes would take too long at once: what a block reads before the new sound gets there is cleared just
-// before.
+// Megabytes would take too long at once: what a block reads before the new sound gets there is
+// cleared just before.
 void Reverb1Effect::clear_what_is_read()
 {
     for (int n = 0; n < lines; ++n) {

@@ -36,8 +36,8 @@ Coefficients vintage_ladder_1(const RateTables& tables, float cutoff, float reso
 
 Coefficients vintage_ladder_2(const RateTables& tables, float cutoff, float resonance, bool compensated)
 {
-    // Two corrections, fitted to the digital ladder: its poles lie too low, its resonance fades towards the
-    // top.
+    // Two corrections, fitted to the digital ladder: its poles lie too low,
+    // its resonance fades towards the top.
     const float w = cycles(tables, cutoff);
     const float tuning = ((1.873f * w + 0.4995f) * w - 0.649f) * w + 0.9988f;
     const float strength = (-3.9364f * w + 1.8409f) * w + 0.9968f;

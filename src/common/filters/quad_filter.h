@@ -49,8 +49,8 @@ using WaveshaperFunction = f4 (*)(f4 input, f4 drive);
 FilterUnitFunction get_filter_unit_function(int type, int subtype);
 WaveshaperFunction get_waveshaper_function(int type);
 
-// Starts lanes anew whose registers hold an invalid number. Who calls unit functions calls this after each
-// block.
+// Starts lanes anew whose registers hold an invalid number. Who calls unit functions calls
+// this after each block.
 void drop_invalid_state(QuadFilterUnitState&);
 
 // The delay line of a comb is so long that it reaches equally low at every rate. With the bit comb_long in

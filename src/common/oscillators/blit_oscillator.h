@@ -29,8 +29,8 @@ protected:
 
     // How far apart the voices lie in this block.
     void set_detuning(float pitch, float drift);
-    // How long a cycle of the voice lasts when sync lifts it by so many semitones, in cycles of the played
-    // note.
+    // How long a cycle of the voice lasts when sync lifts it by so many semitones,
+    // in cycles of the played note.
     float cycle_length(int voice, float sync) const;
     f4 cycle_lengths(int first_voice, float sync); // of four voices, for the classic oscillator
 

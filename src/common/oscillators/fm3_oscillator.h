@@ -2,8 +2,8 @@
 
 #include "common/oscillators/fm_oscillator.h"
 
-// FM with three modulators: two that follow the note or stay at a frequency of their own, and one that always
-// does.
+// FM with three modulators: two that follow the note or stay at a frequency of their own,
+// and one that always does.
 class FM3Oscillator final : public FmOscillator
 {
 public:

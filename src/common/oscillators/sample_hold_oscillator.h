@@ -5,8 +5,8 @@
 #include "common/oscillators/blit_oscillator.h"
 #include "common/oscillators/cut_filters.h"
 
-// Noise with a pitch: twice in each cycle of the note the level jumps to a random one, which may resemble the
-// last.
+// Noise with a pitch: twice in each cycle of the note the level jumps to a random one,
+// which may resemble the last.
 class SampleAndHoldOscillator final : public AbstractBlitOscillator
 {
 public:

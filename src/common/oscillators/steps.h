@@ -7,8 +7,8 @@
 // Waves that are made of steps. Each step is written as an impulse of twelve samples, placed exactly between
 // two of them; the sum of all samples then has edges with hardly any aliases.
 
-// The course of time in one block, in cycles of the played note. Frequency modulation bends it for all
-// voices.
+// The course of time in one block, in cycles of the played note. Frequency modulation bends
+// it for all voices.
 class NoteClock
 {
 public:
@@ -34,8 +34,8 @@ struct Impulse
 
     f4 quads[3];
 
-    // From a row of the table, which has one for each 256th of a sample, on the straight line to the next
-    // one.
+    // From a row of the table, which has one for each 256th of a sample,
+    // on the straight line to the next one.
     Impulse(const float (&row)[2 * length], float rest)
     {
         for (int i = 0; i < 3; ++i) quads[i] = f4::load(row + 4 * i) + rest * f4::load(row + 4 * i + length);

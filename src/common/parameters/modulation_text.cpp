@@ -123,8 +123,8 @@ std::string Parameter::exponential_modulation(const Modulation& modulation) cons
     return text;
 }
 
-// How far a note length moves doesn't read as another note length, so the depth is told in percent of an
-// octave.
+// How far a note length moves doesn't read as another note length,
+// so the depth is told in percent of an octave.
 std::string Parameter::synced_modulation(const Modulation& modulation) const
 {
     const std::string below = fixed_text(modulation.depth * -100.f, decimals(2));

@@ -106,8 +106,8 @@ bool Parameter::set_value_from_text(const std::string& text)
 
 bool Parameter::parse_text_to_value(const std::string& text, ParameterValue& out) const
 {
-    // Whoever confirms the text that is there changes nothing. Readouts of the limits may be words:
-    // "Forever".
+    // Whoever confirms the text that is there changes nothing. Readouts of the limits may
+    // be words: "Forever".
     if (can_set_value_from_text())
         for (const ParameterValue known : {ParameterValue(value), min_value, max_value})
             if (text == text_of(known)) {

@@ -9,8 +9,8 @@
 
 namespace
 {
-// Where a parameter stands in a new patch. Its default, the place that a double click returns to, moves
-// along.
+// Where a parameter stands in a new patch. Its default, the place that a double click
+// returns to, moves along.
 void set_float(Parameter& parameter, float value)
 {
     parameter.value.f = parameter.default_value.f = value;

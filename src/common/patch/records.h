@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-// The records that a patch is made of. They live inside the patch and never move, so pointers into them stay
-// good.
+// The records that a patch is made of. They live inside the patch and never move,
+// so pointers into them stay good.
 
 class ModulationSource;
 class TiXmlElement;
@@ -60,8 +60,8 @@ struct OscillatorExtraData
 {
     int count = 0;
     float values[64] = {};
-    // Feedback went one way only up to revision 12, and what hosts have automated since then still means
-    // that.
+    // Feedback went one way only up to revision 12, and what hosts have automated since
+    // then still means that.
     bool has_unipolar_feedback = false;
 };
 

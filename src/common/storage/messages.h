@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-// What one instance has to say to its user: to its own editor while one is open, else to where all messages
-// go.
+// What one instance has to say to its user: to its own editor while one is open,
+// else to where all messages go.
 class Messages
 {
 public:
@@ -28,8 +28,8 @@ public:
     void show_info(const std::string& text, const std::string& title) const;
     void ask(const std::string& text, const std::string& title, std::function<void(bool yes)> answer) const;
 
-    // Nobody waits for this answer: without an open editor, the next one asks, unless it has become
-    // pointless.
+    // Nobody waits for this answer: without an open editor, the next one asks,
+    // unless it has become pointless.
     void ask_when_open(const std::string& text, const std::string& title,
                        std::function<void(bool yes)> answer);
     void drop_postponed_question();

@@ -16,8 +16,8 @@ struct MidiMapping
     static constexpr int bindable_parameters = 384; // scene B follows scene A
 };
 
-// The two kinds of files that hold one: the defaults of all new instances, and mappings that the user has
-// named.
+// The two kinds of files that hold one: the defaults of all new instances,
+// and mappings that the user has named.
 namespace midi_mapping_file
 {
 MidiMapping read_defaults(const TiXmlNode& parent); // the element "midiconfig", or the factory configuration

@@ -25,8 +25,8 @@ struct ModulatorPresetCategory
     std::string parent() const { return path.substr(0, path.rfind('\\') + 1 ? path.rfind('\\') : 0); }
 };
 
-// The settings of one LFO as a file, with its steps or its envelope: for any LFO of any patch. For the UI
-// thread.
+// The settings of one LFO as a file, with its steps or its envelope: for any LFO of any patch.
+// For the UI thread.
 namespace ModulatorPresetLibrary
 {
 const char* kind_of(int lfo_shape); // "LFO", "Envelope", "Step Seq" or "MSEG": what it calls itself

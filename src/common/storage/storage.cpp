@@ -57,8 +57,8 @@ OvrinStorage::OvrinStorage(const Folders& folders)
     load_window_wavetable();
     configuration->load_documentation(data_path);
 
-    mono_pedal_mode = UserDefaults::get_int(*this, "monoPedalMode", 0);
-    if (UserDefaults::get_int(*this, "useODDMTS", 0)) connect_to_mts();
+    mono_pedal_mode = UserDefaults::get(*this, preferences::mono_pedal_mode);
+    if (UserDefaults::get(*this, preferences::uses_mts)) connect_to_mts();
     wavetable_loader = std::make_unique<WavetableLoader>(*this);
 }
 
@@ -74,8 +74,8 @@ void OvrinStorage::find_folders(const Folders& folders)
     user_data_path =
         folders.user.empty() ? platform::path_to_utf8(find_user_folder(module.parent_path())) : folders.user;
     user_default_file_path = user_data_path;
-    const std::string chosen = UserDefaults::get_string(*this, "userDataPath", "UNSPEC");
-    use_user_folder(chosen == "UNSPEC" ? user_data_path : chosen);
+    const std::string chosen = UserDefaults::get(*this, preferences::user_folder);
+    use_user_folder(chosen == preferences::user_folder.otherwise ? user_data_path : chosen);
 }
 
 void OvrinStorage::use_user_folder(const std::string& folder)
@@ -91,7 +91,7 @@ void OvrinStorage::use_user_folder(const std::string& folder)
 void OvrinStorage::set_user_folder(const std::string& folder)
 {
     use_user_folder(folder);
-    UserDefaults::set_string(*this, "userDataPath", folder);
+    UserDefaults::set(*this, preferences::user_folder, folder);
     refresh_midi_mapping_list();
 }
 
@@ -213,12 +213,12 @@ bool OvrinStorage::set_mpe_pitch_bend_range(int semitones)
 
 bool OvrinStorage::high_precision_readouts() const
 {
-    return UserDefaults::get_int(*this, "highPrecisionReadouts", 0) != 0;
+    return UserDefaults::get(*this, preferences::high_precision) != 0;
 }
 
 int OvrinStorage::middle_c_octave() const
 {
-    return UserDefaults::get_int(*this, "middleC", 1);
+    return UserDefaults::get(*this, preferences::middle_c);
 }
 
 bool OvrinStorage::semitones_are_keys() const

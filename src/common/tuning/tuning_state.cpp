@@ -112,8 +112,8 @@ void TuningState::select(Selection next)
     current = std::move(next);
     const Tunings::Tuning& tuning = *current.tuning;
 
-    // Far outside of hearing a scale may leave the range that equal temperament has; the engine need not
-    // follow.
+    // Far outside of hearing a scale may leave the range that equal temperament has;
+    // the engine need not follow.
     std::array<double, notes> pitches;
     for (int i = 0; i < notes; ++i) {
         const double octaves = std::clamp(tuning.log_pitch_table[i], -256. / 12., 255. / 12.);

@@ -61,8 +61,8 @@ public:
 
     int notes_in_scale() const { return scale_size; } // 12 in the standard scale
 
-    // Intervals are measured from a note that no tuning moves: ratio = note_to_pitch(note + interval) /
-    // pitch.
+    // Intervals are measured from a note that no tuning moves: ratio = note_to_pitch(note +
+    // interval) / pitch.
     struct Centre
     {
         float note, pitch;

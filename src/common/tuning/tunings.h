@@ -69,8 +69,8 @@ KeyboardMapping read_kbm_stream(std::istream&);
 KeyboardMapping parse_kbm_text(const std::string&);
 KeyboardMapping read_kbm_file(const std::string& path);
 
-// Every key is the next degree, the root is on the middle note and the reference note has that frequency in
-// Hz.
+// Every key is the next degree, the root is on the middle note and the reference note has
+// that frequency in Hz.
 KeyboardMapping mapping_for_note_frequency(int middle_note, int reference_note, double frequency);
 std::string describe_keyboard_mapping(const KeyboardMapping&);
 

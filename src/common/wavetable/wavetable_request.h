@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-// The wish for another wavetable, made on any thread. The storage's loader fulfils it; the latest wish
-// counts.
+// The wish for another wavetable, made on any thread. The storage's loader fulfils it;
+// the latest wish counts.
 class WavetableRequest
 {
 public:

@@ -12,8 +12,8 @@ inline float cubed_level(float value)
     return x * x * x;
 }
 
-// The parameters of a scene as they are in this block: with modulation, and in a voice with that of the
-// voice.
+// The parameters of a scene as they are in this block: with modulation,
+// and in a voice with that of the voice.
 struct LocalValues
 {
     OvrinStorage* storage = nullptr;

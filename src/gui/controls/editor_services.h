@@ -27,8 +27,8 @@ public:
     virtual void endEdit(int parameter) = 0;
     virtual std::string parameterText(int parameter) const = 0; // its value, for people
 
-    // After an edit that no parameter stands for (steps, envelopes, routings, names): the project has
-    // changed.
+    // After an edit that no parameter stands for (steps, envelopes, routings, names):
+    // the project has changed.
     virtual void projectChanged() = 0;
 
     // ---- While the mouse holds a control, the window with its value stays, and no controls are made anew.

@@ -5,8 +5,8 @@
 struct EffectSetting;
 struct FxStorage;
 
-// Shows an effect slot and its effect, and opens the menu of all effects: with the user's presets, copy and
-// paste.
+// Shows an effect slot and its effect, and opens the menu of all effects:
+// with the user's presets, copy and paste.
 class CFxMenu final : public CSnapshotMenu
 {
 public:

@@ -83,7 +83,7 @@ const LfoCurve& CLFOGui::current_curve()
 {
     LfoSettings now = LfoSettings::now(storage, scene, index);
     const bool wants_ghost =
-        skin->version >= 2 && UserDefaults::get_int(storage, "showGhostedLFOWaveReference", 1) != 0;
+        skin->version >= 2 && UserDefaults::get(storage, preferences::ghosted_lfo_wave) != 0;
     const LfoReference reference = reference_of(now, wants_ghost);
     const int width = getWidth() - 73;
     if (!drawn || !(drawn->settings == now) || drawn->reference != reference || drawn->width != width) {

@@ -7,8 +7,8 @@
 
 #include <optional>
 
-// An LFO's curve over time, with its envelope, a ruler of seconds and, when it follows the tempo, one of
-// beats.
+// An LFO's curve over time, with its envelope, a ruler of seconds and,
+// when it follows the tempo, one of beats.
 struct LfoChart
 {
     struct Beats

@@ -5,8 +5,8 @@
 #include <functional>
 
 // Shows the wave of one oscillator. Those that play wavetables have a bar below it, with the wavetable's
-// name, which opens a menu of all, and arrows to the ones beside it. An additive wave can be edited in its
-// place.
+// name, which opens a menu of all, and arrows to the ones beside it.
+// An additive wave can be edited in its place.
 class COscillatorDisplay final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
 {
 public:

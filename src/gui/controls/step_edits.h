@@ -20,7 +20,7 @@ enum Trigger : unsigned
 unsigned triggers(const StepSequencerStorage&, int step);
 void set_triggers(StepSequencerStorage&, int step, unsigned triggers);
 
-// What follows a click: both or nothing. Or one envelope after the other.
+// A click turns both on or off. One by one, it turns on the filter's alone, then the amplifier's.
 unsigned triggers_after_click(unsigned before, bool one_by_one);
 
 void rotate(StepSequencerStorage&, int direction); // -1: to the left

@@ -4,7 +4,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-// Levels as amplitudes, up to 2. What is pressed is behind it.
+// Levels as amplitudes, up to 2. Clicks go through to what lies behind.
 class COvrinVuMeter final : public juce::Component, public Ovrin::UI::SkinConsumingComponent
 {
 public:

@@ -164,7 +164,8 @@ void ControlPanel::addPatchButtons()
     add_arrows(Connector::category_jog,
                [](OvrinGUIEditor& e, bool next) { e.synth.patches.jog_category(next); });
     add_arrows(Connector::patch_jog, [](OvrinGUIEditor& e, bool next) {
-        e.synth.patches.jog_patch(next, UserDefaults::get_int(e.synth.storage, "patchJogWraparound", 1) != 0);
+        e.synth.patches.jog_patch(
+            next, UserDefaults::get(e.synth.storage, preferences::jog_stays_in_category) != 0);
     });
     if (auto* arrows = widget<CHSwitch2>(Connector::fx_preset_jog))
         arrows->onChange = [this, arrows] {

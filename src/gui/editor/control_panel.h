@@ -47,8 +47,8 @@ public:
     void showModulatorNames();
     void showMidiLearn(const juce::Component* control); // that waits for a controller; null: none does
 
-    // A parameter's value as its control counts it, and back. Only where the scenes share the keys, they
-    // differ.
+    // A parameter's value as its control counts it, and back. Only where the scenes share
+    // the keys, they differ.
     static float shownValue(const Parameter&);
     float valueOf(const Parameter&, const ValueControl&) const;
 

@@ -21,7 +21,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     windows.push_back(this);
 
     setWantsKeyboardFocus(true);
-    zoom_factor = float(UserDefaults::get_int(synth.storage, "defaultZoom", 100));
+    zoom_factor = float(UserDefaults::get(synth.storage, preferences::zoom));
     restoreViewState();
     unreadable_skin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
     zoom_factor = limits.accepted(std::min(zoom_factor, limits.largestOnScreen(getScreenDimensions())));
@@ -120,7 +120,7 @@ std::string OvrinGUIEditor::parameterName(const Parameter& parameter) const
 // One choice for both scenes, unless the user wants one for each.
 void OvrinGUIEditor::chooseTab(int (&of_scene)[n_scenes], int choice)
 {
-    if (UserDefaults::get_int(synth.storage, "rememberTabPositionsPerScene", 0))
+    if (UserDefaults::get(synth.storage, preferences::tabs_per_scene))
         of_scene[scene()] = choice;
     else
         std::ranges::fill(of_scene, choice);
@@ -200,8 +200,7 @@ void OvrinGUIEditor::rebuildControls()
     rebuild_requested = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
-    COvrinSlider::sliderMoveRateState =
-        UserDefaults::get_int(synth.storage, "sliderMoveRateState", COvrinSlider::legacy_rate);
+    COvrinSlider::sliderMoveRateState = UserDefaults::get(synth.storage, preferences::slider_rate);
     auto next = std::make_unique<ControlPanel>(*this);
     addAndMakeVisible(*next, 0);
     if (controls) controls->setVisible(false); // at once: each control that went would ask where the mouse is
@@ -221,10 +220,14 @@ void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window, const S
 
 void OvrinGUIEditor::closeTypein()
 {
-    if (!typein) return;
-    typein->setVisible(false);
-    juce::MessageManager::callAsync(
-        [gone = std::shared_ptr<juce::Component>(std::move(typein))] {}); // it may be calling
+    if (typein) discard(std::move(typein));
+}
+
+// A moment later, as it may be what is calling.
+void OvrinGUIEditor::discard(std::unique_ptr<juce::Component> closed)
+{
+    closed->setVisible(false);
+    juce::MessageManager::callAsync([gone = std::shared_ptr<juce::Component>(std::move(closed))] {});
 }
 
 // ---- Menus, files, keys
@@ -266,7 +269,7 @@ bool OvrinGUIEditor::keyPressed(const juce::KeyPress& key)
     }
     if (key == juce::KeyPress::returnKey) closeTypein(); // when its field hasn't the keyboard
     if (key == juce::KeyPress::F5Key) {
-        if (UserDefaults::get_int(synth.storage, "skinReloadViaF5", 0)) reloadSkin();
+        if (UserDefaults::get(synth.storage, preferences::reloads_skin_by_key)) reloadSkin();
         return true;
     }
     return false;

@@ -107,8 +107,8 @@ public:
     juce::Component* buttonOf(int source) const;
     int copied_time_edit_mode = 0; // of the envelope in the clipboard
 
-    // A small window beside a control, one at a time. It goes when any control is used.
-    // And when what it is about does.
+    // A small window beside a control, one at a time. It closes when any control is used, and when the host
+    // brings something else to the place of its subject.
     void openTypein(std::unique_ptr<juce::Component>, const Subject&);
     void closeTypein();
     bool isTypeinOpen() const { return typein != nullptr; }
@@ -158,7 +158,7 @@ public:
     void runIdleCycle(); // follow_engine.cpp
 
     // ---- For the controls of parameters
-    // Not plainly. Answers whether it was for us.
+    // By another button than the left one, or with a key. True: the click was taken.
     bool parameterClicked(ValueControl&, const Subject&, const juce::MouseEvent&);
     bool editsDepthOf(int parameter) const; // and not its value
     void moveDepth(COvrinSlider&, const Subject&);
@@ -216,12 +216,13 @@ private:
     WindowZoom limits;
     float zoom_factor = 100.f; // percent
 
-    std::shared_ptr<MessageInbox> inbox;    // of all windows
+    std::shared_ptr<MessageInbox> inbox; // of all windows
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
     std::pair<int, int> edited_envelope; // scene and source that the envelope editor is open for
     std::unique_ptr<juce::Component> typein, about_box;
+    static void discard(std::unique_ptr<juce::Component>);
     std::optional<Subject> typed_subject;
     int patch_number = 0; // counts those that came
 

@@ -105,6 +105,6 @@ bool OvrinGUIEditor::constrainWindow(int& width, int& height) const
 
 void OvrinGUIEditor::windowResized(int width, int height)
 {
-    if (UserDefaults::get_int(synth.storage, "dragResizeVST3", 1))
+    if (UserDefaults::get(synth.storage, preferences::drag_resize))
         setZoom(limits.zoomForWindow(width, height, zoom_factor), false);
 }

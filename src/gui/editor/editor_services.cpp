@@ -83,7 +83,7 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
     if (control && control->isBeingEdited() && !needs_rebuild && !chooses_scene) showValue(id);
 }
 
-// Menus show theirs themselves.
+// Beside its slider; menus show their values themselves.
 void OvrinGUIEditor::showValue(int parameter)
 {
     const auto* control = controls->controlOf(parameter);
@@ -209,7 +209,7 @@ void OvrinGUIEditor::wavetableRequested()
     projectChanged();
 }
 
-// What the host has put there since is nobody's choice.
+// Empty when the host has put another effect there since.
 ChosenSnapshot& OvrinGUIEditor::chosenEffect()
 {
     ChosenSnapshot& chosen = chosen_effects[view.current_fx];
@@ -302,8 +302,5 @@ void OvrinGUIEditor::showAboutBox(int grid)
 
 void OvrinGUIEditor::dismissAboutBox()
 {
-    if (!about_box) return;
-    about_box->setVisible(false);
-    juce::MessageManager::callAsync(
-        [gone = std::shared_ptr<juce::Component>(std::move(about_box))] {}); // it may be calling
+    if (about_box) discard(std::move(about_box));
 }

@@ -19,7 +19,7 @@ void OvrinGUIEditor::closeMsegEditor()
     panels->dismissOverlays(msegEditorOverlay);
 }
 
-// In place of one that is open.
+// It replaces one that is open.
 void OvrinGUIEditor::showMsegEditor()
 {
     if (lfoStorage(modulator()).shape.value.i != ls_mseg) return;

@@ -105,8 +105,8 @@ void OvrinGUIEditor::showMessages()
     }
 }
 
-// Patches are loaded by audio that runs, or by a host that has stopped it. Where neither comes, the user is
-// told.
+// Patches are loaded by audio that runs, or by a host that has stopped it.
+// Where neither comes, the user is told.
 void OvrinGUIEditor::followPatchRequest()
 {
     if (patch_countdown < 0) return;

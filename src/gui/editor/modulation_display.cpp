@@ -1,4 +1,5 @@
 // Which source moves what: on the sliders and on the buttons of the sources.
+#include "common/base/text.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_source_button.h"
@@ -169,7 +170,7 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
                                                         synth.modulation.is_bipolar_modsource(source),
                                                         Parameter::ModulationText::range, &reach);
     if (!reach.value.empty()) texts.modulation = reach;
-    texts.shows_modulated_values = UserDefaults::get_int(synth.storage, "modWindowShowsValues", 0);
+    texts.shows_modulated_values = UserDefaults::get(synth.storage, preferences::shows_modulated_values);
     info->show(std::move(texts), slider);
 }
 
@@ -180,9 +181,6 @@ void OvrinGUIEditor::nameMacro(int source, const std::string& name)
     const std::lock_guard lock(synth.storage.patch_mutex);
     auto& label = synth.storage.get_patch().custom_controller_label[source - ms_macro1];
     if (std::strcmp(label, "-") != 0) return;
-    const std::string whole_letters =
-        juce::String::fromUTF8(name.data(), int(name.size())).substring(0, 15).toStdString();
-    if (whole_letters.size() < sizeof label)
-        std::memcpy(label, whole_letters.c_str(), whole_letters.size() + 1);
+    copy_text(label, name);
     controls->sources[std::size_t(source)]->setLabels(label);
 }

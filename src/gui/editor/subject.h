@@ -5,13 +5,13 @@
 #include <string>
 
 // A parameter, or a macro, as what it is at one moment. While a menu is open, a text is typed or a slider is
-// held, the host may bring another effect or patch: what was meant for the old one must not reach the new
-// one.
+// held, the host may bring another effect or patch: what was meant for the old one must not
+// reach the new one.
 struct Subject
 {
     int id;
 
-    // Under the patch_mutex. Whoever asks counts the patches that came.
+    // Under the patch_mutex. patch_number: how many patches the caller has seen come.
     Subject(const OvrinPatch&, int patch_number, int id);
 
     bool operator==(const Subject&) const = default;

@@ -6,8 +6,8 @@
 #include <functional>
 #include <mutex>
 
-// The envelope of an LFO as its editor shows it, and the way to change it while voices play it. Of the UI
-// thread.
+// The envelope of an LFO as its editor shows it, and the way to change it while voices play
+// it. Of the UI thread.
 class EditedEnvelope
 {
 public:

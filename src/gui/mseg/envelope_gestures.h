@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// What the mouse does to an envelope. Every change ends with MSEGModel::rebuild_cache, which is left to the
-// caller.
+// What the mouse does to an envelope. Every change ends with MSEGModel::rebuild_cache,
+// which is left to the caller.
 
 constexpr float longest_envelope = 128.f; // units: dragging and scaling end there
 

@@ -86,8 +86,8 @@ void fit_view_boxes(juce::XmlElement& element)
     for (auto* child : element.getChildIterator()) fit_view_boxes(*child);
 }
 
-// Without a size of its own, or with one that depends on a page around it, an image is as large as its
-// drawing.
+// Without a size of its own, or with one that depends on a page around it,
+// an image is as large as its drawing.
 void complete_size(juce::XmlElement& svg)
 {
     auto box = juce::StringArray::fromTokens(svg.getStringAttribute("viewBox"), " ,\t\r\n", "");

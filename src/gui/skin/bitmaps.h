@@ -8,8 +8,8 @@
 #include <vector>
 
 // All images of one window: those linked in, by number (common/layout/image_list.h), and those of its skin,
-// by the ids that it gives them. Making a store costs next to nothing: images are read when they are first
-// drawn.
+// by the ids that it gives them. Making a store costs next to nothing:
+// images are read when they are first drawn.
 class OvrinBitmaps
 {
 public:

@@ -6,8 +6,8 @@
 #include <string>
 #include <tuple>
 
-// An image of the editor, sharp at every zoom. Most are sheets that hold the frames of a control side by
-// side.
+// An image of the editor, sharp at every zoom. Most are sheets that hold the frames
+// of a control side by side.
 class CScalableBitmap
 {
 public:
@@ -15,8 +15,8 @@ public:
     explicit CScalableBitmap(std::string path); // a skin's SVG or PNG file
 
     // Draws the part that begins at the offset, as large as its place; all in pixels at 100 %. Each part that
-    // is asked for is kept: to show more or less of one, clip it. An image that can't be read shows a quiet
-    // mark.
+    // is asked for is kept: to show more or less of one, clip it. An image that can't be read
+    // shows a quiet mark.
     void draw(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset = {},
               float alpha = 1.f);
 

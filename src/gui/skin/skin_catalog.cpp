@@ -121,10 +121,10 @@ std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::getSkin(const Entry& entry)
 std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::defaultSkin(const OvrinStorage& storage)
 {
     storage.installed_files()->look_again();
-    const auto name = UserDefaults::get_string(storage, "defaultSkin", "");
+    const auto name = UserDefaults::get(storage, preferences::skin);
     if (name.empty() && is_where_expected(storage)) return getSkin(factory_default);
     rescanForSkins(storage);
-    const int type = UserDefaults::get_int(storage, "defaultSkinRootType", UNSPECIFIED);
+    const int type = UserDefaults::get(storage, preferences::skin_root_type);
     const auto is_chosen = [&](const Entry& skin) {
         return skin.name == name && (type == UNSPECIFIED || skin.rootType == type);
     };

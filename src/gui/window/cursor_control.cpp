@@ -6,8 +6,8 @@ namespace Ovrin::UI
 {
 bool cursorKeptVisible(const OvrinStorage& storage)
 {
-    return UserDefaults::get_int(storage, "showCursorWhileEditing", 0) != 0 ||
-           UserDefaults::get_int(storage, "touchMouseMode", 0) != 0;
+    return UserDefaults::get(storage, preferences::shows_cursor) != 0 ||
+           UserDefaults::get(storage, preferences::touch_mode) != 0;
 }
 
 int CursorControlAdapter::clicks(const juce::MouseEvent& event) const

@@ -23,8 +23,8 @@ public:
     // The host has given the window another size than that of the content. The content may take another zoom.
     virtual void windowResized(int width, int height) = 0;
 
-    // To be called after each change of zoom or size. The host is asked for a window of that size if so
-    // wanted.
+    // To be called after each change of zoom or size. The host is asked for a window of that
+    // size if so wanted.
     void zoomChanged(bool resize_window)
     {
         if (followZoom) followZoom(resize_window);
@@ -37,6 +37,6 @@ public:
 using ContentMaker = std::function<std::unique_ptr<WindowContent>()>;
 Steinberg::IPlugView* create_view(ContentMaker);
 
-// JUCE stays alive between windows, as a host may close one from inside a call of ours. To be ended with the
-// module.
+// JUCE stays alive between windows, as a host may close one from inside a call of ours.
+// To be ended with the module.
 void end_windows();

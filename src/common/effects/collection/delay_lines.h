@@ -89,8 +89,8 @@ private:
     d2 cells[starts[count]] = {};
 };
 
-// What can't glide, like a set of echoes: the next one fades in over the last. One that is set meanwhile
-// waits.
+// What can't glide, like a set of echoes: the next one fades in over the last.
+// One that is set meanwhile waits.
 template <class Setting> class FadingChange
 {
 public:

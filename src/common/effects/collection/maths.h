@@ -2,8 +2,8 @@
 
 #include "common/dsp/lanes.h"
 
-// What members share, in double precision and for both channels at once. Nothing here calls a library
-// function.
+// What members share, in double precision and for both channels at once.
+// Nothing here calls a library function.
 
 namespace collection
 {

@@ -113,8 +113,8 @@ public:
 private:
     static f4 is_finite(f4 x) { return abs(x) <= f4(std::numeric_limits<float>::max()); }
 
-    // Nothing invalid gets in, nor what is louder than any sound: no power of it leaves the range of a
-    // number.
+    // Nothing invalid gets in, nor what is louder than any sound:
+    // no power of it leaves the range of a number.
     static f4 sound(f4 x) { return clamp(x & is_finite(x), -1e6f, 1e6f); }
 
     void recover(float* left, float* right)

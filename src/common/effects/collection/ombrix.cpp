@@ -4,8 +4,8 @@
 
 using namespace collection;
 
-// Wears the signal down: sums it up by random amounts, in three places that take turns, and bends what they
-// hold.
+// Wears the signal down: sums it up by random amounts, in three places that take turns,
+// and bends what they hold.
 class Ombrix : public OneState
 {
 public:

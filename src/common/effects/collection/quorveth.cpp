@@ -6,8 +6,8 @@
 using namespace collection;
 
 // A reverb with a long tail that moves slowly: its input wavers in pitch, and what comes round changes sides.
-// The more its sound is replaced the sooner the tail fades; with none replaced it lasts and nothing new gets
-// in.
+// The more its sound is replaced the sooner the tail fades; with none replaced it lasts
+// and nothing new gets in.
 class Quorveth : public TwoStates
 {
 public:

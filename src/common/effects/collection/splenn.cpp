@@ -2,8 +2,8 @@
 
 using namespace collection;
 
-// Crushes twice: two holds, one 1.618 times as fast as the other, each with a grid of its own for what it
-// holds.
+// Crushes twice: two holds, one 1.618 times as fast as the other, each with a grid of its own
+// for what it holds.
 class Splenn : public NoFill, public RandDither
 {
 public:

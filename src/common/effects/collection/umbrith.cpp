@@ -2,8 +2,8 @@
 
 using namespace collection;
 
-// A clipper that doesn't cut flat: what goes beyond a threshold is drawn towards it, the slower the more
-// voicing.
+// A clipper that doesn't cut flat: what goes beyond a threshold is drawn towards it,
+// the slower the more voicing.
 class Umbrith : public ReplacingFill, public RandDither
 {
 public:

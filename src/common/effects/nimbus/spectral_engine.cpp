@@ -260,8 +260,8 @@ void SpectralEngine::break_up(int glitch)
     }
 }
 
-// Texture below the middle leaves ever fewer steps of loudness, above it brings out what is neither loud nor
-// soft.
+// Texture below the middle leaves ever fewer steps of loudness, above it brings out what is
+// neither loud nor soft.
 void SpectralEngine::quantise(float texture)
 {
     float* const m = workspace[0].magnitudes;

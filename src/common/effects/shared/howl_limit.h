@@ -5,8 +5,8 @@
 #include <algorithm>
 
 // For feedback that may give back more than it takes: it would howl on when the notes have ended. From then
-// on what comes back has to fall by 40 dB a second. A howl does no more than that, all else falls faster by
-// itself.
+// on what comes back has to fall by 40 dB a second. A howl does no more than that,
+// all else falls faster by itself.
 class HowlLimit
 {
 public:

@@ -7,8 +7,8 @@
 
 namespace filter_units
 {
-// A delay with feedback, read between its samples. Coefficients: delay in samples, feedback, dry and wet
-// part.
+// A delay with feedback, read between its samples. Coefficients: delay in samples,
+// feedback, dry and wet part.
 struct Comb
 {
     static f4 process(QuadFilterUnitState& s, f4 x)

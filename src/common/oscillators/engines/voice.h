@@ -66,16 +66,16 @@ private:
     float held = 0.f, share = 0.f;
 };
 
-// Plays one note at 48 kHz on any of the engines. Another engine may take over while it sounds: it begins
-// anew.
+// Plays one note at 48 kHz on any of the engines. Another engine may take over while it
+// sounds: it begins anew.
 class EngineVoice
 {
 public:
     explicit EngineVoice(SharedRandom& random) : random(random) {}
     EngineVoice(const EngineVoice&) = delete; // the engine lives in here
 
-    // Up to Engine::longest_call samples of both sounds, within full scale. out and aux have room for whole
-    // quads.
+    // Up to Engine::longest_call samples of both sounds, within full scale.
+    // out and aux have room for whole quads.
     void render(const VoicePatch&, float* out, float* aux, int size);
 
 private:

@@ -27,9 +27,9 @@ std::array<std::string*, rows> texts_of(OvrinPatch& patch)
 
 // ---- What it begins with, and what follows
 
-std::string preference(const OvrinStorage& storage, const char* key)
+std::string preference(const OvrinStorage& storage, const Preference<std::string_view>& which)
 {
-    const std::string text = UserDefaults::get_string(storage, key, "");
+    const std::string text = UserDefaults::get(storage, which);
     return is_valid_utf8(text) ? text : "";
 }
 
@@ -42,11 +42,11 @@ Entries entries_for(OvrinStorage& storage)
         for (int i = 0; i < rows; ++i) entries.texts[i] = *texts_of(storage.get_patch())[i];
     }
     auto& [name, category, author, comment] = entries.texts;
-    const std::string user = preference(storage, "defaultPatchAuthor");
+    const std::string user = preference(storage, preferences::patch_author);
     std::string original;
     if (!user.empty() && !drawable_text(author).equalsIgnoreCase(drawable_text(user)))
         original = std::exchange(author, user);
-    if (comment.empty()) comment = preference(storage, "defaultPatchComment");
+    if (comment.empty()) comment = preference(storage, preferences::patch_comment);
     if (original.empty()) return entries;
     comment =
         comment.empty() ? "Original patch by " + original : comment + " (Original patch by " + original + ")";

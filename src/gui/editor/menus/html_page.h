@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-// Pages of information for the user's browser. Text goes through `text`: much of it is from other people's
-// files.
+// Pages of information for the user's browser. Text goes through `text`:
+// much of it is from other people's files.
 namespace html
 {
 std::string text(std::string_view);

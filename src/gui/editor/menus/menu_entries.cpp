@@ -1,16 +1,15 @@
 #include "gui/editor/menus/menu_entries.h"
 
 #include "common/base/numbers.h"
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/dialogs/dialogs.h"
 
-Menu& add_preference(Menu& menu, OvrinGUIEditor& editor, const std::string& text, const std::string& key,
-                     bool otherwise)
+Menu& add_preference(Menu& menu, OvrinGUIEditor& editor, const std::string& text,
+                     const Preference<int>& preference)
 {
-    const bool is_on = UserDefaults::get_int(editor.synth.storage, key, otherwise);
-    Menu& entry = menu.add(text, editor.later([key, is_on](OvrinGUIEditor& editor) {
-        UserDefaults::set_int(editor.synth.storage, key, !is_on);
+    const bool is_on = UserDefaults::get(editor.synth.storage, preference);
+    Menu& entry = menu.add(text, editor.later([preference, is_on](OvrinGUIEditor& editor) {
+        UserDefaults::set(editor.synth.storage, preference, !is_on);
         editor.requestRebuild(); // controls and their texts follow most of them
     }));
     entry.ticked = is_on;
@@ -63,15 +62,15 @@ void add_hard_clip_entries(Menu& menu, OvrinGUIEditor& editor, const std::string
 void add_mono_pedal_entries(Menu& menu, OvrinGUIEditor& editor, bool for_new_instances)
 {
     const OvrinStorage& storage = editor.synth.storage;
-    const int now =
-        for_new_instances ? UserDefaults::get_int(storage, "monoPedalMode", 0) : int(storage.mono_pedal_mode);
+    const int now = for_new_instances ? UserDefaults::get(storage, preferences::mono_pedal_mode)
+                                      : int(storage.mono_pedal_mode);
     constexpr const char* texts[] = {"Sustain pedal holds all notes (no note off retrigger)",
                                      "Sustain pedal allows note off retrigger"};
     for (int mode = 0; mode < 2; ++mode)
         menu.add(texts[mode], editor.later([mode, for_new_instances](OvrinGUIEditor& editor) {
                 OvrinStorage& storage = editor.synth.storage;
                 storage.mono_pedal_mode = mode;
-                if (for_new_instances) UserDefaults::set_int(storage, "monoPedalMode", mode);
+                if (for_new_instances) UserDefaults::set(storage, preferences::mono_pedal_mode, mode);
                 editor.projectChanged();
             }))
             .ticked = mode == now;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/parameters/parameter.h"
+#include "common/storage/user_defaults.h"
 #include "gui/editor/editor.h"
 
 #include <functional>
@@ -10,7 +11,7 @@
 // Entries that several menus of the editor have.
 
 // A preference of the user that is on or off.
-Menu& add_preference(Menu&, OvrinGUIEditor&, const std::string& text, const std::string& key, bool otherwise);
+Menu& add_preference(Menu&, OvrinGUIEditor&, const std::string& text, const Preference<int>&);
 
 // What is no number is refused.
 void ask_for_number(OvrinGUIEditor&, int initial, const std::string& prompt, const std::string& title,

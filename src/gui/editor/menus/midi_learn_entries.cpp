@@ -49,7 +49,7 @@ bool is_learning(const OvrinGUIEditor& editor, int id)
                            : waiting.learn_param == id;
 }
 
-// These mean something of their own.
+// Controllers with a meaning of their own can't be chosen.
 bool is_reserved(int controller, bool mpe)
 {
     constexpr int reserved[] = {0, 6, 32, 38, 64, 98, 99, 100, 101, 120, 123};

@@ -1,6 +1,5 @@
 // How MIDI is played, and which controllers move what.
 #include "common/base/numbers.h"
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
@@ -11,10 +10,10 @@
 namespace
 {
 // Kept as a preference, too. The modes are those of ControllerModulationSource.
-void add_smoothing(Menu& menu, OvrinGUIEditor& editor, const char* key, int otherwise,
+void add_smoothing(Menu& menu, OvrinGUIEditor& editor, const Preference<int>& preference,
                    std::function<void(OvrinSynthesizer&, int mode)> apply)
 {
-    const int now = UserDefaults::get_int(editor.synth.storage, key, otherwise);
+    const int now = UserDefaults::get(editor.synth.storage, preference);
     using Source = ControllerModulationSource;
     constexpr std::pair<int, const char*> modes[] = {{Source::legacy, "Legacy"},
                                                      {Source::slow_exponential, "Slow Exponential"},
@@ -22,8 +21,8 @@ void add_smoothing(Menu& menu, OvrinGUIEditor& editor, const char* key, int othe
                                                      {Source::fast_linear, "Fast Linear"},
                                                      {Source::direct, "No Smoothing"}};
     for (const auto& [mode, text] : modes)
-        menu.add(text, editor.later([key, apply, mode = mode](OvrinGUIEditor& editor) {
-                UserDefaults::set_int(editor.synth.storage, key, mode);
+        menu.add(text, editor.later([preference, apply, mode = mode](OvrinGUIEditor& editor) {
+                UserDefaults::set(editor.synth.storage, preference, mode);
                 apply(editor.synth, mode);
             }))
             .ticked = now == mode;
@@ -40,7 +39,8 @@ void ask_for_bend_range(OvrinGUIEditor& editor, bool for_new_instances)
                        if (!storage.set_mpe_pitch_bend_range(semitones))
                            return editor.overlays().tell("Please enter a range of 1 semitone or more.",
                                                          "MPE Pitch Bend Range");
-                       if (for_new_instances) UserDefaults::set_int(storage, "mpePitchBendRange", semitones);
+                       if (for_new_instances)
+                           UserDefaults::set(storage, preferences::mpe_bend_range, semitones);
                        editor.projectChanged();
                    });
 }
@@ -78,10 +78,9 @@ Menu mpeMenu(OvrinGUIEditor& editor, bool with_title)
                  " semitones)",
              editor.later([](OvrinGUIEditor& editor) { ask_for_bend_range(editor, false); }));
     menu.add("Change default MPE pitch bend range (current: " +
-                 std::to_string(UserDefaults::get_int(storage, "mpePitchBendRange", 48)) + " semitones)",
+                 std::to_string(UserDefaults::get(storage, preferences::mpe_bend_range)) + " semitones)",
              editor.later([](OvrinGUIEditor& editor) { ask_for_bend_range(editor, true); }));
-    add_smoothing(menu.add_submenu("MPE pitch bend smoothing"), editor, "pitchSmoothingMode",
-                  ControllerModulationSource::direct,
+    add_smoothing(menu.add_submenu("MPE pitch bend smoothing"), editor, preferences::pitch_smoothing_mode,
                   [](OvrinSynthesizer& synth, int mode) { synth.storage.pitch_smoothing_mode = mode; });
     return menu;
 }
@@ -90,8 +89,7 @@ Menu midiSettingsMenu(OvrinGUIEditor& editor)
 {
     OvrinStorage& storage = editor.synth.storage;
     Menu menu;
-    add_smoothing(menu.add_submenu("Controller smoothing"), editor, "smoothingMode",
-                  ControllerModulationSource::legacy,
+    add_smoothing(menu.add_submenu("Controller smoothing"), editor, preferences::smoothing_mode,
                   [](OvrinSynthesizer& synth, int mode) { synth.set_controller_smoothing_mode(mode); });
     add_mono_pedal_entries(menu.add_submenu("Sustain pedal in mono mode"), editor, true);
     menu.add_separator();

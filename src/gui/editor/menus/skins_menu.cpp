@@ -1,6 +1,5 @@
 #include "common/base/text.h"
 #include "common/base/version.h"
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
@@ -21,8 +20,8 @@ void choose(OvrinGUIEditor& editor, const SkinCatalog::Entry& entry)
 {
     editor.setupSkinFromEntry(entry);
     if (!is_in_use(editor, entry)) return;
-    UserDefaults::set_string(editor.synth.storage, "defaultSkin", entry.name);
-    UserDefaults::set_int(editor.synth.storage, "defaultSkinRootType", entry.rootType);
+    UserDefaults::set(editor.synth.storage, preferences::skin, entry.name);
+    UserDefaults::set(editor.synth.storage, preferences::skin_root_type, entry.rootType);
 }
 
 std::string place_of(const SkinCatalog::Entry& entry)
@@ -51,19 +50,19 @@ void add_skins(Menu& menu, OvrinGUIEditor& editor, bool with_places)
 
 void add_developer_entries(Menu& menu, OvrinGUIEditor& editor)
 {
-    const int key = UserDefaults::get_int(editor.synth.storage, "skinReloadViaF5", 0);
+    const int key = UserDefaults::get(editor.synth.storage, preferences::reloads_skin_by_key);
     menu.add("Use F5 to reload current skin", editor.later([key](OvrinGUIEditor& editor) {
-            UserDefaults::set_int(editor.synth.storage, "skinReloadViaF5", key == 0);
+            UserDefaults::set(editor.synth.storage, preferences::reloads_skin_by_key, key == 0);
         }))
         .ticked = key == 1;
 
-    const int grid = UserDefaults::get_int(editor.synth.storage, "layoutGridResolution", 16);
+    const int grid = UserDefaults::get(editor.synth.storage, preferences::layout_grid);
     menu.add("Show layout grid (" + std::to_string(grid) + " px)",
              editor.later([grid](OvrinGUIEditor& editor) { editor.showAboutBox(grid); }));
     menu.add("Change layout grid resolution...", editor.later([grid](OvrinGUIEditor& editor) {
         ask_for_number(editor, grid, "Enter new resolution:", "Layout Grid Resolution",
                        [&editor](int pixels) {
-                           UserDefaults::set_int(editor.synth.storage, "layoutGridResolution", pixels);
+                           UserDefaults::set(editor.synth.storage, preferences::layout_grid, pixels);
                        });
     }));
     menu.add_separator();

@@ -1,6 +1,5 @@
 #include "common/base/numbers.h"
 #include "common/base/text.h"
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
@@ -66,7 +65,7 @@ void remap(OvrinGUIEditor& editor, const std::string& text, const std::string& t
 
 void add_remapping(Menu& menu, OvrinGUIEditor& editor)
 {
-    const int middle_c = UserDefaults::get_int(editor.synth.storage, "middleC", 1);
+    const int middle_c = UserDefaults::get(editor.synth.storage, preferences::middle_c);
     const std::string note = "A" + std::to_string(5 - middle_c);
     menu.add("Remap " + note + " (MIDI note 69) directly to...", editor.later([note](OvrinGUIEditor& editor) {
         const std::string title = "Remap " + note + " Frequency";
@@ -125,10 +124,10 @@ void add_application_modes(Menu& menu, OvrinGUIEditor& editor)
 void add_service(Menu& menu, OvrinGUIEditor& editor)
 {
     const OvrinStorage& storage = editor.synth.storage;
-    const bool is_wanted = UserDefaults::get_int(storage, "useODDMTS", 0);
+    const bool is_wanted = UserDefaults::get(storage, preferences::uses_mts);
     menu.add("Use ODDSound MTS-ESP (if loaded in DAW)", editor.later([is_wanted](OvrinGUIEditor& editor) {
             OvrinStorage& storage = editor.synth.storage;
-            UserDefaults::set_int(storage, "useODDMTS", !is_wanted);
+            UserDefaults::set(storage, preferences::uses_mts, !is_wanted);
             is_wanted ? storage.disconnect_from_mts() : storage.connect_to_mts();
         }))
         .ticked = is_wanted;

@@ -44,7 +44,7 @@ std::string tones_table(const Tunings::Scale& scale)
 std::string keys_table(const OvrinStorage& storage, const TuningState::Selection& now)
 {
     const Tunings::Tuning& tuning = *now.tuning;
-    const int octave_offset = UserDefaults::get_int(storage, "middleC", 1);
+    const int octave_offset = UserDefaults::get(storage, preferences::middle_c);
     const bool plays_keys = storage.tuning_application_mode == TuningState::at_midi_input;
     const int root = !now.standard_mapping ? tuning.mapping.middle_note
                      : plays_keys          ? 60

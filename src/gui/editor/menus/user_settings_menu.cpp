@@ -1,6 +1,5 @@
 // The user's preferences.
 #include "common/base/text.h"
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
@@ -11,7 +10,7 @@ namespace
 {
 void add_mouse_behaviour(Menu& menu, OvrinGUIEditor& editor)
 {
-    const bool is_touched = UserDefaults::get_int(editor.synth.storage, "touchMouseMode", 0);
+    const bool is_touched = UserDefaults::get(editor.synth.storage, preferences::touch_mode);
     constexpr std::pair<int, const char*> rates[] = {{COvrinSlider::legacy_rate, "Legacy"},
                                                      {COvrinSlider::slow_rate, "Slow"},
                                                      {COvrinSlider::medium_rate, "Medium"},
@@ -19,38 +18,38 @@ void add_mouse_behaviour(Menu& menu, OvrinGUIEditor& editor)
     for (const auto& [rate, text] : rates) {
         Menu& entry = menu.add(text, editor.later([rate = rate](OvrinGUIEditor& editor) {
             COvrinSlider::sliderMoveRateState = rate;
-            UserDefaults::set_int(editor.synth.storage, "sliderMoveRateState", rate);
+            UserDefaults::set(editor.synth.storage, preferences::slider_rate, rate);
         }));
         entry.ticked = COvrinSlider::sliderMoveRateState == rate;
         entry.enabled = !is_touched;
     }
     menu.add_separator();
-    add_preference(menu, editor, "Show cursor while editing", "showCursorWhileEditing", false).enabled =
+    add_preference(menu, editor, "Show cursor while editing", preferences::shows_cursor).enabled =
         !is_touched;
     menu.add_separator();
-    add_preference(menu, editor, "Touchscreen mode", "touchMouseMode", false);
+    add_preference(menu, editor, "Touchscreen mode", preferences::touch_mode);
 }
 
-void add_patch_default(Menu& menu, OvrinGUIEditor& editor, const char* entry, const char* key,
-                       const char* prompt, const char* title)
+void add_patch_default(Menu& menu, OvrinGUIEditor& editor, const char* entry,
+                       const Preference<std::string_view>& preference, const char* prompt, const char* title)
 {
     menu.add(entry, editor.later([=](OvrinGUIEditor& editor) {
-        const std::string stored = UserDefaults::get_string(editor.synth.storage, key, "");
+        const std::string stored = UserDefaults::get(editor.synth.storage, preference);
         char initial[256] = "";
         if (is_valid_utf8(stored)) copy_text(initial, stored);
-        editor.promptForText(initial, prompt, title, [&editor, key](const std::string& text) {
-            UserDefaults::set_string(editor.synth.storage, key, text);
+        editor.promptForText(initial, prompt, title, [&editor, preference](const std::string& text) {
+            UserDefaults::set(editor.synth.storage, preference, text);
         });
     }));
 }
 
 void add_middle_c(Menu& menu, OvrinGUIEditor& editor)
 {
-    const int now = UserDefaults::get_int(editor.synth.storage, "middleC", 1);
+    const int now = UserDefaults::get(editor.synth.storage, preferences::middle_c);
     constexpr std::pair<int, const char*> names[] = {{2, "C3"}, {1, "C4"}, {0, "C5"}};
     for (const auto& [choice, name] : names)
         menu.add(name, editor.later([choice = choice](OvrinGUIEditor& editor) {
-                UserDefaults::set_int(editor.synth.storage, "middleC", choice);
+                UserDefaults::set(editor.synth.storage, preferences::middle_c, choice);
                 editor.requestRebuild();
             }))
             .ticked = now == choice;
@@ -63,16 +62,16 @@ Menu userSettingsMenu(OvrinGUIEditor& editor)
     add_mouse_behaviour(menu.add_submenu("Mouse behavior"), editor);
 
     Menu& patches = menu.add_submenu("Patch defaults");
-    add_patch_default(patches, editor, "Set default patch author...", "defaultPatchAuthor",
+    add_patch_default(patches, editor, "Set default patch author...", preferences::patch_author,
                       "Enter default patch author name:", "Set Default Patch Author");
-    add_patch_default(patches, editor, "Set default patch comment...", "defaultPatchComment",
+    add_patch_default(patches, editor, "Set default patch comment...", preferences::patch_comment,
                       "Enter default patch comment text:", "Set Default Patch Comment");
 
     Menu& values = menu.add_submenu("Value displays");
-    add_preference(values, editor, "High precision value readouts", "highPrecisionReadouts", false);
-    add_preference(values, editor, "Modulation value readout shows bounds", "modWindowShowsValues", false);
-    add_preference(values, editor, "Show ghosted LFO waveform reference", "showGhostedLFOWaveReference",
-                   true);
+    add_preference(values, editor, "High precision value readouts", preferences::high_precision);
+    add_preference(values, editor, "Modulation value readout shows bounds",
+                   preferences::shows_modulated_values);
+    add_preference(values, editor, "Show ghosted LFO waveform reference", preferences::ghosted_lfo_wave);
     add_middle_c(values.add_submenu("Middle C"), editor);
 
     Menu& workflow = menu.add_submenu("Workflow");
@@ -82,10 +81,9 @@ Menu userSettingsMenu(OvrinGUIEditor& editor)
             editor.synth.set_extra_outputs(!has_outputs);
         }))
         .ticked = has_outputs;
-    add_preference(workflow, editor, "Load MSEG snap state from patch", "restoreMSEGSnapFromPatch", true);
-    add_preference(workflow, editor, "Remember tab positions per scene", "rememberTabPositionsPerScene",
-                   false);
+    add_preference(workflow, editor, "Load MSEG snap state from patch", preferences::restores_mseg_snap);
+    add_preference(workflow, editor, "Remember tab positions per scene", preferences::tabs_per_scene);
     add_preference(workflow, editor, "Previous/next patch constrained to current category",
-                   "patchJogWraparound", true);
+                   preferences::jog_stays_in_category);
     return menu;
 }

@@ -1,4 +1,3 @@
-#include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
@@ -14,7 +13,7 @@ std::function<void()> zooming(OvrinGUIEditor& editor, float percent)
 
 void store_default(OvrinGUIEditor& editor, int percent)
 {
-    UserDefaults::set_int(editor.synth.storage, "defaultZoom", percent);
+    UserDefaults::set(editor.synth.storage, preferences::zoom, percent);
 }
 
 void ask_for_default(OvrinGUIEditor& editor)
@@ -51,7 +50,7 @@ Menu zoomMenu(OvrinGUIEditor& editor, bool with_title)
         menu.add("Zoom to largest", zooming(editor, float(WindowZoom::largestZoom)));
         menu.add("Zoom to smallest", zooming(editor, float(editor.zoomLimits().minimumZoom)));
         menu.add_separator();
-        const int usual = UserDefaults::get_int(editor.synth.storage, "defaultZoom", int(now));
+        const int usual = UserDefaults::get_int(editor.synth.storage, preferences::zoom.key, int(now));
         menu.add("Zoom to default (" + std::to_string(usual) + "%)", zooming(editor, float(usual)));
     }
     menu.add("Set current zoom level as default",
@@ -59,7 +58,7 @@ Menu zoomMenu(OvrinGUIEditor& editor, bool with_title)
     if (of_skin.empty()) {
         menu.add("Set default zoom level to...", editor.later(ask_for_default));
         menu.add_separator();
-        add_preference(menu, editor, "Resize by dragging the bottom right corner", "dragResizeVST3", true);
+        add_preference(menu, editor, "Resize by dragging the bottom right corner", preferences::drag_resize);
     }
     return menu;
 }

@@ -30,8 +30,8 @@ static void complete_buttons(XEvent& event)
     });
 }
 
-// A movement says which buttons are down. When none is, it is turned into the release that nobody has told
-// of.
+// A movement says which buttons are down. When none is, it is turned into the release that
+// nobody has told of.
 static int next_complete_event(::Display* connection, XEvent* event)
 {
     const int result = next_event(connection, event);

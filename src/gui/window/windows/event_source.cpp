@@ -12,8 +12,8 @@ public:
     WindowsEvents() { startTimerHz(40); }
 
 private:
-    // JUCE paints when the screen is refreshed. Remote sessions and some drivers never say so: then this does
-    // it.
+    // JUCE paints when the screen is refreshed. Remote sessions and some drivers never say so:
+    // then this does it.
     void timerCallback() override
     {
         for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
