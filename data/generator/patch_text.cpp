@@ -57,8 +57,8 @@ template <std::size_t size> void copy_text(char (&out)[size], const std::string&
 int source_of(const std::string& name)
 {
     for (int source = 1; source < n_modsources; ++source)
-        if (name == modulation_source_names[source].long_name ||
-            name == modulation_source_names[source].short_name)
+        if (name == modulation_source_info(source).long_name ||
+            name == modulation_source_info(source).short_name)
             return source;
     throw Error("no modulation source '" + name + "'");
 }

@@ -169,9 +169,7 @@ bool ModulationMatrix::is_bipolar_modsource(int source) const
         return !lfo.unipolar.value.b && lfo.shape.value.i != ls_envelope;
     }
     if (source >= ms_macro1 && source <= ms_macro8) return scene.modsources[source]->is_bipolar();
-    constexpr std::array always = {ms_keytrack,          ms_pitchbend,  ms_timbre,      ms_random_bipolar,
-                                   ms_alternate_bipolar, ms_lowest_key, ms_highest_key, ms_latest_key};
-    return std::find(always.begin(), always.end(), source) != always.end();
+    return modulation_source_info(source).sides == ModulationSourceInfo::both;
 }
 
 void ModulationMatrix::prepare_modsource_doprocess(int scene_mask)

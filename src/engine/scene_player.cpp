@@ -25,10 +25,11 @@ ScenePlayer::~ScenePlayer() = default;
 void ScenePlayer::run_sources()
 {
     const auto& sources = settings.modsources;
-    for (int source : {ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_aftertouch, ms_lowest_key,
-                       ms_highest_key, ms_latest_key})
-        if (settings.modsource_used[source]) sources[source]->process_block();
-    sources[ms_pitchbend]->process_block();
+    for (int source = 0; source < n_modsources; ++source) {
+        const bool is_heard = settings.modsource_used[source] || source == ms_pitchbend; // by every note
+        if (is_heard && modulation_source_info(source).is_scene_controller())
+            sources[source]->process_block();
+    }
     for (int source = ms_macro1; source <= ms_macro8; ++source) sources[source]->process_block();
     refresh_values();
 

@@ -6,18 +6,12 @@
 #include "engine/modulation/lfo_source.h"
 #include "engine/modulation/random_source.h"
 
-#include <iterator>
-
 // The sources that belong to the scenes. Everyone else reaches them through the patch's tables.
 struct OvrinSynthesizer::SceneSources
 {
-    static constexpr int controllers[] = {ms_aftertouch, ms_pitchbend,   ms_modwheel,
-                                          ms_breath,     ms_expression,  ms_sustain,
-                                          ms_lowest_key, ms_highest_key, ms_latest_key};
-
     struct Scene
     {
-        ControllerModulationSource controller[std::size(controllers)];
+        ControllerModulationSource controllers[n_modsources]; // where the source is one
         RandomModulationSource random_bipolar{-1.f}, random_unipolar{0.f};
         AlternateModulationSource alternate_bipolar{-1.f}, alternate_unipolar{0.f};
         LfoModulationSource lfo[n_lfos - n_lfos_voice];
@@ -37,9 +31,10 @@ struct OvrinSynthesizer::SceneSources
         OvrinPatch& patch = storage.get_patch();
         auto& table = patch.scene[s].modsources;
         table.assign(n_modsources, nullptr);
-        for (std::size_t i = 0; i < std::size(controllers); ++i) {
-            scene[s].controller[i].assign(storage, storage.controller_smoothing_mode);
-            table[controllers[i]] = &scene[s].controller[i];
+        for (int source = 0; source < n_modsources; ++source) {
+            if (!modulation_source_info(source).is_scene_controller()) continue;
+            scene[s].controllers[source].assign(storage, storage.controller_smoothing_mode);
+            table[source] = &scene[s].controllers[source];
         }
         for (int n = 0; n < n_macros; ++n) table[ms_macro1 + n] = &macro[n];
         for (RandomModulationSource* random : {&scene[s].random_bipolar, &scene[s].random_unipolar})

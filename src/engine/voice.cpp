@@ -42,16 +42,9 @@ void OvrinVoice::connect_sources()
 {
     OvrinPatch& patch = storage.get_patch();
     modsources = {};
-    for (int source : {ms_pitchbend, ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_lowest_key,
-                       ms_highest_key, ms_latest_key})
-        modsources[source] = scene.modsources[source];
-    for (int source = ms_macro1; source <= ms_macro8; ++source) modsources[source] = scene.modsources[source];
-    for (int source = ms_slfo1; source <= ms_slfo6; ++source) modsources[source] = scene.modsources[source];
-
     modsources[ms_velocity] = &velocity_source;
     modsources[ms_keytrack] = &keytrack_source;
     modsources[ms_polyaftertouch] = &poly_aftertouch;
-    modsources[ms_aftertouch] = &pressure;
     modsources[ms_ampeg] = &amp_envelope;
     modsources[ms_filtereg] = &filter_envelope;
     modsources[ms_timbre] = &timbre;

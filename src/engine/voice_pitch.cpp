@@ -32,7 +32,7 @@ void OvrinVoice::update_pitch()
 {
     octave_size = storage.is_retuned() ? float(storage.notes_in_scale()) : 12.f; // keys, or semitones
 
-    const float bend = modsources[ms_pitchbend]->get_output();
+    const float bend = scene.modsources[ms_pitchbend]->get_output();
     const int bend_range = bend > 0.f ? local_int(scene.pbrange_up) : local_int(scene.pbrange_dn);
     pitch_offset = (scene.pitch.extend_range ? 12.f : 1.f) * local(scene.pitch) + float(bend_range) * bend +
                    float(local_int(scene.octave)) * octave_size;

@@ -153,7 +153,7 @@ TEST(Expression, ANotesOwnSourcesCountFromItsStart)
                 error = std::max(error, std::fabs(notes[n][i] - expected[n][i]));
                 effect = std::max(effect, std::fabs(unmoved[n][i] - expected[n][i]));
             }
-            EXPECT_LT(error, 1e-4f) << modulation_source_names[source].long_name << ", parameter " << n;
+            EXPECT_LT(error, 1e-4f) << modulation_source_info(source).long_name << ", parameter " << n;
             EXPECT_GT(effect, 0.01f) << "parameter " << n;
         }
     }

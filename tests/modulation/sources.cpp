@@ -104,7 +104,7 @@ TEST(ModulationSources, VoiceLevelOnes)
     std::string voice_level;
     for (int source = 0; source < n_modsources; ++source)
         if (!is_scene_level_source(source))
-            voice_level += modulation_source_names[source].short_name + std::string(",");
+            voice_level += modulation_source_info(source).short_name + std::string(",");
     EXPECT_EQ(voice_level,
               "Velocity,Keytrack,Poly AT,Amp EG,Filter EG,LFO 1,LFO 2,LFO 3,LFO 4,LFO 5,LFO 6,MPE Timbre,"
               "Rel Velocity,Random,Random Uni,Alternate,Alternate Uni,");

@@ -4,7 +4,7 @@
 #include "common/base/version.h"
 #include "common/base/xml.h"
 #include "common/parameters/filter_types.h"
-#include "common/patch/modulation_source_ids.h"
+#include "common/patch/modulation_sources.h"
 #include "common/patch/mseg_model.h"
 #include "common/patch/patch.h"
 #include "common/patch/patch_upgrades.h"

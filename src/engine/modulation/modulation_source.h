@@ -1,15 +1,8 @@
 #pragma once
 
-#include "common/patch/modulation_source_ids.h"
+#include "common/patch/modulation_sources.h"
 
 #include <atomic>
-
-struct ModulationSourceName
-{
-    const char* short_name;
-    const char* long_name;
-};
-extern const ModulationSourceName modulation_source_names[n_modsources];
 
 // One value that can move parameters, renewed at most once in each block. On its own it is a value that its
 // owner sets. The audio thread runs it; any thread may read its output.

@@ -42,7 +42,8 @@ std::string modulator_name(int source, NameLength length, int lfo_shape, std::st
 {
     if (source < 0 || source >= n_modsources) return "";
     const bool is_brief = length == NameLength::brief;
-    const auto& [short_name, long_name] = modulation_source_names[source];
+    const char *short_name = modulation_source_info(source).short_name,
+               *long_name = modulation_source_info(source).long_name;
     if (is_macro(source) && macro_label != "-") return std::string(macro_label) + " (" + long_name + ")";
 
     const char* kind = lfo_shape == ls_envelope || lfo_shape == ls_function ? (is_brief ? "ENV" : "Envelope")

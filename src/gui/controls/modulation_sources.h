@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/modulation/modulation_source.h" // their names
+#include "common/patch/modulation_sources.h"
 
 #include <juce_graphics/juce_graphics.h>
 

@@ -150,7 +150,7 @@ static Menu ownMenu(OvrinGUIEditor& editor, int source)
     if (alternate) {
         const bool uses_alternate = editor.usesAlternate(source);
         const auto name = [&](bool of_alternate) {
-            return std::string(modulation_source_names[of_alternate ? alternate : source].long_name);
+            return std::string(modulation_source_info(of_alternate ? alternate : source).long_name);
         };
         menu.add_title(name(uses_alternate), page);
         menu.add("Switch to " + name(!uses_alternate),

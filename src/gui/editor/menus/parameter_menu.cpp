@@ -70,7 +70,7 @@ void add_tempo_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& para
     if (group != ControlGroup::envelope && group != ControlGroup::lfo) return;
     const int source = group == ControlGroup::lfo ? entry : ms_ampeg + entry;
     menu.add((on ? "Enable tempo sync for all " : "Disable tempo sync for all ") +
-                 std::string(modulation_source_names[source].long_name) + " parameters",
+                 std::string(modulation_source_info(source).long_name) + " parameters",
              editor.inThisPatch([group, entry, on](OvrinGUIEditor& editor) {
                  {
                      const std::lock_guard looking(editor.synth.storage.patch_mutex);
@@ -201,28 +201,23 @@ void add_activation(Menu& menu, OvrinGUIEditor& editor, const Parameter& paramet
 
 void add_new_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
 {
-    static const std::pair<const char*, std::vector<int>> groups[] = {
-        {"Macros", {7, 8, 9, 10, 11, 12, 13, 14}},
-        {"Voice LFOs", {17, 18, 19, 20, 21, 22}},
-        {"Scene LFOs", {23, 24, 25, 26, 27, 28}},
-        {"Envelopes", {ms_filtereg, ms_ampeg}},
-        {"MIDI",
-         {ms_velocity, ms_releasevelocity, ms_keytrack, ms_lowest_key, ms_highest_key, ms_latest_key,
-          ms_polyaftertouch, ms_aftertouch, ms_modwheel, ms_breath, ms_expression, ms_sustain, ms_pitchbend,
-          ms_timbre}},
-        {"Internal", {ms_alternate_bipolar, ms_alternate_unipolar, ms_random_bipolar, ms_random_unipolar}}};
+    static constexpr const char* groups[] = {"",          "Macros", "Voice LFOs", "Scene LFOs",
+                                             "Envelopes", "MIDI",   "Internal"};
     const ModulationMatrix& matrix = editor.synth.modulation;
     const int id = parameter.id;
     Menu offered;
-    for (const auto& [name, sources] : groups) {
-        Menu group;
-        for (int source : sources)
-            if (!matrix.is_modulated(id, source) && matrix.is_valid_modulation(id, source))
-                group.add(editor.modulatorName(source, false),
-                          editor.later([id, source](OvrinGUIEditor& editor) {
-                              open_typein(editor, id, source, Beside::parameter);
-                          }));
-        if (!group.entries.empty()) offered.add_submenu(name).entries = std::move(group.entries);
+    for (int group = ModulationSourceInfo::macros; group <= ModulationSourceInfo::internal; ++group) {
+        Menu entries;
+        for (const ModulationSourceInfo& info : modulation_sources) {
+            const int source = info.number;
+            if (info.group == group && !matrix.is_modulated(id, source) &&
+                matrix.is_valid_modulation(id, source))
+                entries.add(editor.modulatorName(source, false),
+                            editor.later([id, source](OvrinGUIEditor& editor) {
+                                open_typein(editor, id, source, Beside::parameter);
+                            }));
+        }
+        if (!entries.entries.empty()) offered.add_submenu(groups[group]).entries = std::move(entries.entries);
     }
     if (offered.entries.empty()) return;
     menu.add_separator();
