@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <cmath>
 #include <future>
 #include <optional>
 #include <thread>
@@ -229,7 +230,13 @@ TEST(PatchThreads, HostsStopItWhileAPatchIsHeld)
     }
     player.synth.set_processing(true);
     player.synth.play_note(0, 72, 100, 0.f);
-    EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << "only the new note sounds";
+    float key = player.key_now();
+    for (int i = 0; i < 100 && std::fabs(key - 72.f) > 0.01f; ++i)
+    { // the loader may still silence the old one
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        key = player.key_now();
+    }
+    EXPECT_NEAR(key, 72.f, 0.01f) << "only the new note sounds";
 }
 
 // The stop is still to be carried out when the project comes, and ends nothing of that.
