@@ -16,7 +16,7 @@ void CHSwitch2::onSkinChanged()
 void CHSwitch2::paint(juce::Graphics& g)
 {
     const auto draw = [&](CScalableBitmap& bitmap, int cell) {
-        bitmap.draw(g, getLocalBounds().toFloat(), {0.f, float((cell + frame_offset) * getHeight())});
+        bitmap.draw(g, getLocalBounds().toFloat(), {0.f, float(cell + frame_offset) * float(getHeight())});
     };
     const int chosen = getCellIndex();
     if (sheet.image) draw(*sheet.image, chosen);

@@ -1,6 +1,5 @@
 #include "gui/controls/menu_as_slider.h"
 
-#include "common/base/numbers.h"
 #include "common/layout/image_ids.h"
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"
@@ -81,7 +80,7 @@ void CMenuAsSlider::read_glyph()
         return skin->propertyValue(skin_control, property, otherwise);
     };
     const auto pixels = [&](Property::Properties property) {
-        return float(std::max(1, read_int(text(property, "18")).value_or(18)));
+        return float(std::max(1, Ovrin::UI::parseSkinNumber(text(property, "18"), 18)));
     };
     if (text(Property::GLYPH_ACTIVE, "true") == "false") return;
     glyph_side = text(Property::GLYPH_PLACEMENT, "left");

@@ -1,6 +1,5 @@
 #include "gui/controls/osc_menu.h"
 
-#include "common/base/numbers.h"
 #include "common/layout/image_ids.h"
 #include "common/parameters/value_names.h"
 #include "common/storage/storage.h"
@@ -24,7 +23,7 @@ void COscMenu::onSkinChanged()
         return skin->propertyValue(skin_control, property, otherwise);
     };
     const auto number = [&](Property::Properties property, const char* otherwise) {
-        return read_int(text(property, otherwise)).value_or(0);
+        return Ovrin::UI::parseSkinNumber(text(property, otherwise));
     };
     use_picture(Ovrin::Skin::OSC_MENU);
     has_capitals = Ovrin::UI::parseSkinBool(text(Property::TEXT_ALL_CAPS, "false"));

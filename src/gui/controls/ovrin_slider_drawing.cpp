@@ -1,4 +1,3 @@
-#include "common/base/numbers.h"
 #include "gui/controls/ovrin_slider.h"
 #include "gui/window/device_pixels.h"
 #include "gui/window/fonts.h"
@@ -72,7 +71,7 @@ void COvrinSlider::draw_label(juce::Graphics& g) const
     if (!label || !skin || skin->propertyValue(skin_control, Property::HIDE_SLIDER_LABEL) == "true") return;
     const auto number = [&](Property::Properties property, int otherwise) {
         const auto text = skin->propertyValue(skin_control, property);
-        return float(text ? read_int(*text).value_or(0) : otherwise);
+        return float(text ? Ovrin::UI::parseSkinNumber(*text) : otherwise);
     };
     const auto style_text = skin->propertyValue(skin_control, Property::FONT_STYLE, "normal");
     const auto align = skin->propertyValue(skin_control, Property::TEXT_ALIGN, "right");

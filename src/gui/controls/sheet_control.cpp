@@ -1,7 +1,5 @@
 #include "gui/controls/sheet_control.h"
 
-#include "common/base/numbers.h"
-
 using Property = Ovrin::Skin::Component;
 using Ovrin::UI::Skin;
 
@@ -25,5 +23,5 @@ std::optional<int> SheetControl::skin_number(Skin::Property property) const
 {
     const auto text = skin ? skin->propertyValue(skin_control, property) : std::nullopt;
     if (!text) return {};
-    return Ovrin::UI::parseSkinBool(*text) ? 1 : read_int(*text).value_or(0);
+    return Ovrin::UI::parseSkinBool(*text) ? 1 : Ovrin::UI::parseSkinNumber(*text);
 }

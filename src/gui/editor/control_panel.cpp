@@ -25,7 +25,6 @@
 #include "gui/window/fonts.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 using Ovrin::Skin::Connector;
 using Property = Ovrin::Skin::Component;
@@ -455,7 +454,7 @@ void ControlPanel::addLabels()
     for (const auto& place : skin.controls) {
         if (place->type != Ovrin::UI::Skin::Control::LABEL) continue;
         const auto number = [&](Property::Properties property, const char* otherwise) {
-            return std::atoi(skin.propertyValue(place, property, otherwise).c_str());
+            return Ovrin::UI::parseSkinNumber(skin.propertyValue(place, property, otherwise));
         };
         auto text = skin.propertyValue(place, Property::TEXT);
         if (const auto named = skin.propertyValue(place, Property::CONTROL_TEXT))

@@ -249,6 +249,11 @@ bool parseSkinBool(const std::string& text)
     return lower_case(text) == "true";
 }
 
+int parseSkinNumber(const std::string& text, int otherwise)
+{
+    return std::clamp(read_int(text).value_or(otherwise), -Skin::largest_side, Skin::largest_side);
+}
+
 int parseSkinFontStyle(const std::string& text)
 {
     const auto style = lower_case(text);

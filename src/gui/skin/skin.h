@@ -49,6 +49,8 @@ public:
         void copyFromConnector(const Ovrin::Skin::Connector&, int skin_version);
     };
 
+    static constexpr int largest_side = 8192; // of a window, in pixels at 100 %
+
     // The folder's name ends with a separator, and so does that of the folder that it lies in.
     Skin(std::string root, std::string name);
 
@@ -129,6 +131,7 @@ private:
 
 // Texts of skins as settings; letter case doesn't matter.
 bool parseSkinBool(const std::string&);
+int parseSkinNumber(const std::string&, int otherwise = 0); // no further than the largest window reaches
 int parseSkinFontStyle(const std::string&);                 // for getLatoAtSize
 juce::Justification parseSkinTextAlign(const std::string&); // left unless it says otherwise
 }

@@ -22,7 +22,6 @@ namespace Ovrin::UI
 namespace
 {
 constexpr int newest_version = 2;
-constexpr int largest_side = 8192;                    // of a window, in pixels at 100 %
 constexpr int smallest_zoom = 50, largest_zoom = 800; // percent
 
 template <class... Texts> bool failed(const Texts&... texts)
@@ -34,7 +33,7 @@ template <class... Texts> bool failed(const Texts&... texts)
 int number(const TiXmlElement& element, const char* name, int otherwise = 0)
 {
     if (!element.Attribute(name)) return otherwise;
-    return std::clamp(xml::int_attribute(element, name).value_or(0), -largest_side, largest_side);
+    return std::clamp(xml::int_attribute(element, name).value_or(0), -Skin::largest_side, Skin::largest_side);
 }
 
 Skin::Attributes attributes_of(const TiXmlElement& element)
