@@ -107,8 +107,8 @@ void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, 
     f4 now = delay, back = returned;
     const f4 loudest = loudest_feedback;
     const float gain_step = (new_feedback_gain - feedback_gain) / float(BLOCK_SIZE);
-    alignas(
-        16) float level[BLOCK_SIZE]; // goes through zero when the lines change, in front of them as behind
+    // Goes through zero when the lines change, in front of them as behind.
+    alignas(16) float level[BLOCK_SIZE];
     type_change.level.store_block(level, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const f4 input = fast_tanh(back + 0.75f * f4(left[i], left[i], right[i], right[i]));

@@ -21,25 +21,6 @@ constexpr struct
     {6, 1}, {7, 1}, {2, 1}, {2, 3}, {5, 1}, {8, 1}, {4, 3}, {3, 4}, {3, 2}, {3, 3}, {2, 4},
     {2, 2}, {1, 2}, {1, 4}, {2, 5}, {0, 5}, {0, 5}, {9, 1}, {5, 3}, {4, 4}, {4, 2}, {0, 5},
 };
-
-juce::MouseEvent as_right_click(const juce::MouseEvent& event)
-{
-    return {event.source,
-            event.position,
-            event.mods.withFlags(juce::ModifierKeys::rightButtonModifier),
-            event.pressure,
-            event.orientation,
-            event.rotation,
-            event.tiltX,
-            event.tiltY,
-            event.eventComponent,
-            event.originalComponent,
-            event.eventTime,
-            event.mouseDownPosition,
-            event.mouseDownTime,
-            event.getNumberOfClicks(),
-            false};
-}
 }
 
 CMenuAsSlider::CMenuAsSlider(Look look, EditorServices& editor, const OvrinStorage* storage)
@@ -170,7 +151,8 @@ void CMenuAsSlider::mouseDown(const juce::MouseEvent& event)
         beginEdit();
     }
     else if (const auto open_menu = onModifierClick; open_menu && !is_deactivated)
-        open_menu(as_right_click(event));
+        open_menu(changed_press(event, event.mods.withFlags(juce::ModifierKeys::rightButtonModifier),
+                                event.getNumberOfClicks()));
 }
 
 // A third of the icon's width is one step, to the right or downwards as it began.

@@ -21,11 +21,11 @@ void ValueControl::mouseExit(const juce::MouseEvent&)
     repaint();
 }
 
-static juce::MouseEvent with_clicks(const juce::MouseEvent& event, int clicks)
+juce::MouseEvent changed_press(const juce::MouseEvent& event, juce::ModifierKeys keys, int clicks)
 {
     return {event.source,
             event.position,
-            event.mods,
+            keys,
             event.pressure,
             event.orientation,
             event.rotation,
@@ -48,7 +48,7 @@ bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_
     if (plain || !onModifierClick) return false;
     const SafePointer<juce::Component> here(this);
     const auto call = onModifierClick;
-    return call(with_clicks(event, cursor.clicks(event))) || !here;
+    return call(changed_press(event, keys, cursor.clicks(event))) || !here;
 }
 
 bool ValueControl::beginEdit()

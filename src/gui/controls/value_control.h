@@ -51,6 +51,9 @@ private:
     bool is_edited = false;
 };
 
+// The same press, had it come with other keys and buttons or as another click in a row.
+juce::MouseEvent changed_press(const juce::MouseEvent&, juce::ModifierKeys, int clicks);
+
 // Turns of a mouse's wheel in notches, upwards and to the right positive. Touchpads turn by fractions: whole
 // notches are collected from them.
 class WheelNotches
