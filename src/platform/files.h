@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <span>
@@ -18,6 +19,15 @@ std::string path_to_utf8(const std::filesystem::path&);
 // The whole file; nothing when it can't be read or is larger than the limit.
 std::optional<std::vector<std::byte>> read_file(const std::filesystem::path&, std::size_t limit = 256u << 20);
 std::optional<std::string> read_text(const std::filesystem::path&, std::size_t limit = 64u << 20);
+
+// Tells whether a file is still the one that was read; nothing when there is none.
+struct FileVersion
+{
+    std::int64_t time = 0; // of the last change, as finely as the system knows it
+    std::uintmax_t size = 0;
+    auto operator<=>(const FileVersion&) const = default;
+};
+std::optional<FileVersion> version_of(const std::filesystem::path&);
 
 // Makes the folders that are missing, writes beside the target, checks, and renames over it: a failure leaves
 // the old file as it was. Paths are whole, since the current folder is the host's: no other path is written.

@@ -37,7 +37,7 @@ void set_all(OscillatorStorage& slot, Ends ends)
 struct Played
 {
     float peak = 0.f;
-    double seconds = 0.; // for one block
+    double seconds = 0.; // for one block; some clocks tick only every 4e-4
 };
 Played play(int type, Ends ends, const char* scale)
 {
@@ -71,7 +71,7 @@ TEST(EveryOscillator, PlaysEveryScaleAndKeyInTime)
             for (const char* scale : scales) {
                 const Played played = play(type, ends, scale);
                 EXPECT_LT(played.peak, 8.f) << type << " " << &ends - all_ends << " " << scale;
-                EXPECT_LT(played.seconds, 6. * usual.seconds + 1e-4)
+                EXPECT_LT(played.seconds, 6. * usual.seconds + 4e-4)
                     << type << " " << &ends - all_ends << " " << scale;
             }
         }

@@ -31,6 +31,9 @@ public:
     std::shared_ptr<const Contents> contents();
     std::shared_ptr<const Texts> effect_presets();
 
+    // Without a separator at their end.
+    const std::filesystem::path data_path, user_path;
+
     void look_again();                      // aside, for files that have come from elsewhere
     void refresh();                         // everything at once: waits until the folders were read
     void add(const std::filesystem::path&); // a file that this program has just written
@@ -39,8 +42,6 @@ private:
     void work();
     void publish(FolderTree factory, FolderTree user);
     Texts read_effect_presets(const FolderTree&, const Texts& known) const;
-
-    const std::filesystem::path data_path, user_path;
 
     std::mutex guard; // over all below
     std::condition_variable news;

@@ -19,24 +19,24 @@ namespace
 class KnownFiles
 {
 public:
-    std::optional<WavetableData> find(const fs::path& path, fs::file_time_type time) const
+    std::optional<WavetableData> find(const fs::path& path, platform::FileVersion version) const
     {
         const std::lock_guard lock(guard);
         const auto known = files.find(path);
-        return known != files.end() && known->second.time == time ? known->second.tables.recall()
-                                                                  : std::nullopt;
+        return known != files.end() && known->second.version == version ? known->second.tables.recall()
+                                                                        : std::nullopt;
     }
-    void add(const fs::path& path, fs::file_time_type time, const WavetableData& tables)
+    void add(const fs::path& path, platform::FileVersion version, const WavetableData& tables)
     {
         const std::lock_guard lock(guard);
         std::erase_if(files, [](const auto& known) { return !known.second.tables.recall(); });
-        files.insert_or_assign(path, File{time, WavetableData::Memory(tables)});
+        files.insert_or_assign(path, File{version, WavetableData::Memory(tables)});
     }
 
 private:
     struct File
     {
-        fs::file_time_type time;
+        platform::FileVersion version;
         WavetableData::Memory tables;
     };
     mutable std::mutex guard;
@@ -47,16 +47,15 @@ auto& known_files = *new KnownFiles; // loaders may ask until the very end
 
 bool load_wavetable_file(const fs::path& path, Wavetable& table, const Messages& messages)
 {
-    std::error_code missing;
-    const auto time = fs::last_write_time(path, missing);
-    auto tables = missing ? std::nullopt : known_files.find(path, time);
+    const auto version = platform::version_of(path);
+    auto tables = version ? known_files.find(path, *version) : std::nullopt;
     if (!tables) {
         const WavetableFile file = read_wavetable_file(path);
         if (!file.error.empty()) messages.show_error(file.error, file.error_title);
         tables.emplace();
         if (file.samples.empty() || !tables->build_from_data(file.samples, file.header, file.append_silence))
             return false;
-        if (!missing) known_files.add(path, time, *tables);
+        if (version) known_files.add(path, *version, *tables);
     }
     static_cast<WavetableData&>(table) = std::move(*tables);
     table.file = platform::path_to_utf8(path);

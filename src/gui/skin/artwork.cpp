@@ -9,8 +9,8 @@
 #include <png.h>
 
 #include <cstdint>
-#include <filesystem>
 #include <map>
+#include <optional>
 #include <string_view>
 
 namespace
@@ -31,8 +31,7 @@ struct Shelf : juce::DeletedAtShutdown
 
     struct File
     {
-        std::filesystem::file_time_type time;
-        std::uintmax_t size = 0;
+        std::optional<platform::FileVersion> version;
         Artwork artwork;
     };
     std::map<std::string, File> files; // by path; read again when they have changed
@@ -165,16 +164,12 @@ const Artwork& Artwork::linked_in(int id)
 
 const Artwork& Artwork::from_file(const std::string& path)
 {
-    std::error_code missing;
-    const auto file = platform::path_from_utf8(path);
-    const auto time = std::filesystem::last_write_time(file, missing);
-    const auto size = std::filesystem::file_size(file, missing);
+    const auto version = platform::version_of(platform::path_from_utf8(path));
     auto& files = Shelf::get().files;
     const auto known = files.find(path);
-    if (known != files.end() && known->second.time == time && known->second.size == size)
-        return known->second.artwork;
+    if (known != files.end() && known->second.version == version) return known->second.artwork;
     if (known != files.end()) files.erase(known);
-    Shelf::File read_now{time, size, read(path)}; // may empty the shelf
+    Shelf::File read_now{version, read(path)}; // may empty the shelf
     return files.insert_or_assign(path, std::move(read_now)).first->second.artwork;
 }
 

@@ -89,9 +89,7 @@ const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
     if (std::exchange(are_named, true)) return skins;
     for (Entry& skin : skins) {
         const auto path = platform::path_from_utf8(skin.root + skin.name + "skin.xml");
-        std::error_code missing;
-        const auto time = fs::last_write_time(path, missing).time_since_epoch().count();
-        const auto [known, is_new] = names.try_emplace({skin.root + skin.name, time});
+        const auto [known, is_new] = names.try_emplace({skin.root + skin.name, platform::version_of(path)});
         if (is_new) known->second = read_names(path, skin.name);
         skin.displayName = known->second.first;
         skin.category = known->second.second;
@@ -103,10 +101,10 @@ const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
 // The factory's skin needs no search, which may take its time when the first window opens.
 bool SkinCatalog::is_where_expected(const OvrinStorage& storage)
 {
-    const Entry usual{FACTORY, storage.data_path, text_of("default.ovrin-skin"), {}, {}};
-    std::error_code missing;
+    const Entry usual{
+        FACTORY, text_of(storage.installed_files()->data_path), text_of("default.ovrin-skin"), {}, {}};
     if (factory_default.name.empty() &&
-        fs::exists(platform::path_from_utf8(usual.root + usual.name + "skin.xml"), missing))
+        platform::version_of(platform::path_from_utf8(usual.root + usual.name + "skin.xml")))
         factory_default = usual;
     return !factory_default.name.empty();
 }

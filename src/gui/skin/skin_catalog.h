@@ -1,10 +1,11 @@
 #pragma once
 
 #include "gui/skin/skin.h"
+#include "platform/files.h"
 
-#include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <sstream>
 #include <string>
 #include <utility>
@@ -54,7 +55,8 @@ private:
     Entry factory_default;
     bool missing_default_shown = false;
 
-    using Names = std::pair<std::string, std::string>;           // of the skin and its category
-    std::map<std::pair<std::string, std::int64_t>, Names> names; // by folder and time of change
+    using Names = std::pair<std::string, std::string>;                         // of the skin and its category
+    using File = std::pair<std::string, std::optional<platform::FileVersion>>; // with its folder
+    std::map<File, Names> names;
     std::map<std::pair<std::string, std::string>, std::shared_ptr<Ovrin::UI::Skin>> cache; // by root and name
 };

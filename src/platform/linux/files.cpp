@@ -81,6 +81,14 @@ std::string platform::path_to_utf8(const fs::path& path)
     return path.native();
 }
 
+std::optional<platform::FileVersion> platform::version_of(const fs::path& path)
+{
+    struct stat file;
+    if (::stat(path.c_str(), &file) != 0) return {};
+    return FileVersion{file.st_mtim.tv_sec * std::int64_t(1'000'000'000) + file.st_mtim.tv_nsec,
+                       std::uintmax_t(file.st_size)};
+}
+
 std::error_code platform::replace_file(const fs::path& path, std::span<const std::byte> bytes)
 {
     std::error_code unresolved;

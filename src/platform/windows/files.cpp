@@ -95,6 +95,21 @@ std::string platform::path_to_utf8(const fs::path& path)
     return PlatformDialogs::wideToUtf8(path.native());
 }
 
+std::optional<platform::FileVersion> platform::version_of(const fs::path& path)
+{
+    const HANDLE file = ::CreateFileW(path.c_str(), FILE_READ_ATTRIBUTES, share_all, nullptr, OPEN_EXISTING,
+                                      FILE_FLAG_BACKUP_SEMANTICS, nullptr); // behind links
+    if (file == INVALID_HANDLE_VALUE) return {};
+    BY_HANDLE_FILE_INFORMATION known;
+    const bool is_known = ::GetFileInformationByHandle(file, &known);
+    ::CloseHandle(file);
+    if (!is_known) return {};
+    const auto whole = [](DWORD high, DWORD low) { return std::uint64_t(high) << 32 | low; };
+    return FileVersion{
+        std::int64_t(whole(known.ftLastWriteTime.dwHighDateTime, known.ftLastWriteTime.dwLowDateTime)),
+        whole(known.nFileSizeHigh, known.nFileSizeLow)};
+}
+
 std::error_code platform::replace_file(const fs::path& path, std::span<const std::byte> bytes)
 {
     // Virus scanners, indexers and other instances hold on to a file for a moment.

@@ -26,6 +26,9 @@ int main(int argc, char** argv)
     unsetenv("DISPLAY");
 #endif
     const juce::ScopedJuceInitialiser_GUI juce_lives;
+#if JUCE_WINDOWS // whose programs always find one
+    const_cast<juce::Displays&>(juce::Desktop::getInstance().getDisplays()).displays.clear();
+#endif
     const Look look;
     return RUN_ALL_TESTS();
 }
