@@ -33,7 +33,7 @@ void OvrinSynthesizer::process_control()
     read_tempo();
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
-    parameter_glides.step();
+    controllers.glides.step();
 
     const bool switched =
         take(storage.get_patch().setup_changed); // first: the new values are surely there then
@@ -73,8 +73,7 @@ void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene) {
         if (!playing.scene[scene]) players[scene].release_latched();
-        if (!take(scene_release_pending[scene])) continue;
-        if (take(scene_release_forced[scene]) || !playing.scene[scene]) players[scene].free_voices();
+        if (parameters.take_scene_release(scene, playing.scene[scene])) players[scene].free_voices();
     }
 }
 

@@ -1,6 +1,12 @@
-// MIDI controllers, pitch bend, aftertouch and MPE, and the parameters and macros that learned a controller.
+#include "engine/controllers.h"
 
-#include "engine/synthesizer.h"
+#include "common/storage/storage.h"
+#include "engine/editor_sync.h"
+#include "engine/instrument.h"
+#include "engine/parameters.h"
+#include "engine/scene_sources.h"
+
+#include <utility>
 
 namespace
 {
@@ -15,14 +21,13 @@ float midi_to_bipolar(int value)
 }
 }
 
-// In both scenes.
-void OvrinSynthesizer::move_source(int source, float target)
+Controllers::Controllers(OvrinStorage& storage, SceneSources& sources, InstrumentParameters& parameters,
+                         EditorSync& editor)
+    : glides(storage, editor), storage(storage), sources(sources), parameters(parameters), editor(editor)
 {
-    for (const SceneStorage& scene : storage.get_patch().scene)
-        static_cast<ControllerModulationSource*>(scene.modsources[source])->set_target(target);
 }
 
-void OvrinSynthesizer::move_controller(int channel, int controller, int value)
+void Controllers::move(int channel, int controller, int value)
 {
     using namespace midi_controller;
     MidiChannelState& state = channel_state[channel];
@@ -35,18 +40,17 @@ void OvrinSynthesizer::move_controller(int channel, int controller, int value)
     case midi_controller::all_notes_off:
         return;
     case modwheel:
-        move_source(ms_modwheel, x);
+        sources.move(ms_modwheel, x);
         break;
     case breath:
-        move_source(ms_breath, x);
+        sources.move(ms_breath, x);
         break;
     case expression:
-        move_source(ms_expression, x);
+        sources.move(ms_expression, x);
         break;
     case sustain:
-        move_source(ms_sustain, x);
+        sources.move(ms_sustain, x);
         state.sustain = value > 63;
-        for (ScenePlayer& player : players) player.release_sustained();
         return;
     case pan:
         if (!mpe) break;
@@ -79,8 +83,12 @@ void OvrinSynthesizer::move_controller(int channel, int controller, int value)
     apply_learned(controller, x);
 }
 
-// What only MPE can move would stay where it is for good.
-void OvrinSynthesizer::centre_channels()
+void Controllers::release_pedals()
+{
+    for (MidiChannelState& channel : channel_state) channel.sustain = false;
+}
+
+void Controllers::centre_channels()
 {
     for (MidiChannelState& channel : channel_state) {
         channel.pitch_bend = 0;
@@ -88,8 +96,15 @@ void OvrinSynthesizer::centre_channels()
     }
 }
 
+// What only MPE can move would stay where it is for good.
+void Controllers::follow_mpe_switch()
+{
+    const bool mpe = storage.mpe_enabled;
+    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
+}
+
 // By the registered parameters that mean the instrument itself.
-void OvrinSynthesizer::configure(int channel, int value)
+void Controllers::configure(int channel, int value)
 {
     const MidiChannelState& state = channel_state[channel];
     if (state.nrpn_selected) return;
@@ -100,58 +115,55 @@ void OvrinSynthesizer::configure(int channel, int value)
         storage.set_mpe_pitch_bend_range(value);
 }
 
-void OvrinSynthesizer::apply_learned(int controller_id, float value)
+void Controllers::apply_learned(int controller_id, float value)
 {
-    OvrinPatch& patch = storage.get_patch();
     for (int n = 0; n < n_macros; ++n)
-        if (storage.controllers[n] == controller_id) macro(n).set_target01(value);
+        if (storage.controllers[n] == controller_id)
+            parameters.follow_controller(Instrument::first_macro_id + n, value);
 
-    // The message that teaches a parameter moves it too; a macro waits for the next one.
-    if (const int learns = editor.learn_param.exchange(-1); learns >= 0) {
-        patch.param_ptr[learns]->midictrl = controller_id;
-        const int scene = patch.param_ptr[learns]->scene;
-        if (scene != 0)
-            patch.param_ptr[learns + (scene == 1 ? n_scene_params : -n_scene_params)]->midictrl =
-                controller_id;
-    }
-    if (const int learns = editor.learn_macro.exchange(-1); learns >= 0 && learns < n_macros)
-        storage.controllers[learns] = controller_id;
+    learn(controller_id); // the message that teaches a parameter moves it too; a macro waits for the next one
 
+    const OvrinPatch& patch = storage.get_patch();
     const auto move = [&](int first, int count) {
         for (int id = first; id < first + count; ++id) {
             if (patch.param_ptr[id]->midictrl != controller_id) continue;
             if (patch.param_ptr[id]->value_kind == ValueKind::floating)
-                parameter_glides.start(id, value);
+                glides.start(id, value);
             else
-                change_parameter(id, value, Origin::controller);
+                parameters.follow_controller(id, value);
         }
     };
     move(0, n_global_params);
     move(OvrinPatch::scene_start[patch.scene_active.value.i], n_scene_params);
 }
 
-void OvrinSynthesizer::bend_channel(int channel, int value)
+// A parameter learns for both scenes.
+void Controllers::learn(int controller_id)
+{
+    const OvrinPatch& patch = storage.get_patch();
+    if (const int id = editor.learn_param.exchange(-1); id >= 0) {
+        patch.param_ptr[id]->midictrl = controller_id;
+        const int scene = patch.param_ptr[id]->scene;
+        if (scene != 0)
+            patch.param_ptr[id + (scene == 1 ? n_scene_params : -n_scene_params)]->midictrl = controller_id;
+    }
+    if (const int n = editor.learn_macro.exchange(-1); n >= 0 && n < n_macros)
+        storage.controllers[n] = controller_id;
+}
+
+void Controllers::bend(int channel, int value)
 {
     if (storage.mpe_enabled && channel != 0) {
         channel_state[channel].pitch_bend = value;
         return;
     }
     storage.pitch_bend = float(value) / 8192.f;
-    move_source(ms_pitchbend, storage.pitch_bend);
+    sources.move(ms_pitchbend, storage.pitch_bend);
 }
 
-void OvrinSynthesizer::press_channel(int channel, int value)
+void Controllers::press(int channel, int value)
 {
     const float pressure = float(value) / 127.f;
     channel_state[channel].pressure = pressure;
-    if (!storage.mpe_enabled || channel == 0) move_source(ms_aftertouch, pressure);
-}
-
-void OvrinSynthesizer::set_controller_smoothing_mode(int mode)
-{
-    storage.controller_smoothing_mode = mode;
-    for (const SceneStorage& scene : storage.get_patch().scene)
-        for (ModulationSource* source : scene.modsources)
-            if (auto* controller = dynamic_cast<ControllerModulationSource*>(source))
-                controller->set_smoothing_mode(mode);
+    if (!storage.mpe_enabled || channel == 0) sources.move(ms_aftertouch, pressure);
 }

@@ -74,8 +74,7 @@ void OvrinSynthesizer::receive_running(const HostMessage& message)
 void OvrinSynthesizer::catch_up()
 {
     finish_stopping();
-    const bool mpe = storage.mpe_enabled;
-    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
+    controllers.follow_mpe_switch();
     if (late_messages.empty()) return;
     std::exchange(late_messages, {}).each([this](const HostMessage& message) { receive_running(message); });
 }
@@ -89,12 +88,15 @@ void OvrinSynthesizer::carry_out(const HostMessage& message)
     case HostMessage::release:
         return release_key(channel, number, int(value));
     case HostMessage::controller:
-        return move_controller(channel, number, int(value));
+        controllers.move(channel, number, int(value));
+        if (number == midi_controller::sustain)
+            for (ScenePlayer& player : players) player.release_sustained();
+        return;
     case HostMessage::pressure:
-        return press_channel(channel, int(value));
+        return controllers.press(channel, int(value));
     case HostMessage::bend:
-        return bend_channel(channel, int(value));
+        return controllers.bend(channel, int(value));
     case HostMessage::automation:
-        return move_parameter(number, value, way, is_due);
+        return parameters.automate_parameter(number, value, way, is_due);
     }
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/dsp/block_size.h"
+#include "engine/host_parameters.h"
 
 #include <cstddef>
-#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -65,33 +65,16 @@ public:
     // way: the part of the way to this value that is gone by the end of the next block. What can't glide
     // changes at its end, or at once if the value is due already.
     virtual void automate_parameter(int synth_id, float normalised, float way = 1.f, bool is_due = false) = 0;
-    // Others get their meaning from it, like those of an effect from its type: automate it before them.
-    virtual bool gives_meaning(int synth_id) const = 0;
 
     // ---- Parameters, from any other thread of the host
-    struct ParameterMeta
-    {
-        float default_value = 0.f; // normalised; hosts take it for the value of a new instance
-    };
-    virtual float get_parameter01(int synth_id) const = 0;
-    virtual void set_parameter01(int synth_id, float normalised) = 0;
+    virtual HostParameters& host_parameters() = 0;
     // Another type of effect comes with a block. This waits for it: then its parameters have their names.
     virtual void finish_type_changes() = 0;
-    virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
-    virtual std::uint64_t parameter_signature() const = 0; // another one: some have new names or defaults
-    virtual std::string get_parameter_name(int synth_id) const = 0;
-    virtual std::string get_parameter_short_name(int synth_id) const = 0;
-    virtual std::string get_parameter_string(int synth_id, float normalised) const = 0;
-    virtual bool string_to_normalized(int synth_id, const std::string& text, float& normalised) const = 0;
-    virtual float normalized_to_plain(int synth_id, float normalised) const = 0;
-    virtual float plain_to_normalized(int synth_id, float plain) const = 0;
 
     // ---- State: the patch container with what the project adds
     virtual std::vector<std::byte> save_state() = 0;
     virtual void load_state(std::vector<std::byte>) = 0; // at once, also while audio runs
     virtual DawExtraState& daw_extra_state() = 0;
-    // Once after each patch, type or whole setting that the user chose: the host doesn't know its values yet.
-    virtual bool take_patch_change() = 0;
 };
 
 // The synthesizer of this program.

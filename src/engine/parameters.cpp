@@ -1,10 +1,13 @@
-// The parameters as the host and the editor see them: normalised values, texts,
-// and what follows from a change.
+#include "engine/parameters.h"
 
 #include "common/base/numbers.h"
 #include "common/dsp/block_ops.h"
-#include "common/parameters/filter_types.h"
-#include "engine/synthesizer.h"
+#include "common/storage/storage.h"
+#include "engine/editor_sync.h"
+#include "engine/effect_rack.h"
+#include "engine/instrument.h"
+#include "engine/modulation/controller_source.h"
+#include "engine/pending_changes.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,6 +21,14 @@ bool is_macro(int id)
 bool is_parameter(int id)
 {
     return id >= 0 && id < n_total_params;
+}
+
+// Null when the id is no macro's.
+ControllerModulationSource* macro_with(const OvrinPatch& patch, int id)
+{
+    const int n = id - Instrument::first_macro_id;
+    if (n < 0 || n >= n_macros) return nullptr;
+    return static_cast<ControllerModulationSource*>(patch.scene[0].modsources[ms_macro1 + n]);
 }
 
 const char* scene_prefix(const Parameter& parameter)
@@ -87,304 +98,62 @@ bool keep_for_next_type(OvrinPatch& patch, const Parameter& parameter, float pos
     osc->pending_positions[control] = position;
     return true;
 }
+
+// Whether the editor shows other controls after a change of this one, or the same ones for something else.
+bool changes_controls(int control_type)
+{
+    switch (control_type) {
+    case ct_oscillator_type:
+    case ct_filter_type:
+    case ct_envelope_mode:
+    case ct_toggle_solo:
+    case ct_toggle_filter2_offset:
+    case ct_toggle_link_resonance:
+        return true;
+    default:
+        return false;
+    }
+}
 }
 
-ControllerModulationSource& OvrinSynthesizer::macro(int n) const
+InstrumentParameters::InstrumentParameters(OvrinStorage& storage, EffectRack& effects,
+                                           PendingChanges& changes, EditorSync& editor,
+                                           InstrumentOwner* owner)
+    : storage(storage), effects(effects), changes(changes), editor(editor), owner(owner)
 {
-    return *static_cast<ControllerModulationSource*>(storage.get_patch().scene[0].modsources[ms_macro1 + n]);
 }
 
-float OvrinSynthesizer::get_parameter01(int id) const
+// ---- Where they stand
+
+float InstrumentParameters::get_parameter01(int id) const
 {
-    if (is_macro(id))
-        return id < first_macro_id + n_macros ? macro(id - first_macro_id).get_target_unipolar() : 0.f;
     const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    if (const auto* macro = macro_with(patch, id)) return macro->get_target_unipolar();
     if (!is_parameter(id)) return 0.f;
     // Patches of another version may hold more than the range, which hosts know no position for.
-    return limit_range(storage.get_patch().param_ptr[id]->get_value_normalized(), 0.f, 1.f);
+    return limit_range(patch.param_ptr[id]->get_value_normalized(), 0.f, 1.f);
 }
 
-void OvrinSynthesizer::set_parameter01(int id, float normalised)
+void InstrumentParameters::set_parameter01(int id, float normalised)
 {
     const std::lock_guard lock(storage.patch_mutex);
     change_parameter(id, normalised, Origin::host);
     changes.settle();
 }
 
-bool OvrinSynthesizer::edit_parameter(int id, float normalised, bool snap)
+bool InstrumentParameters::edit_parameter(int id, float normalised, bool snap)
 {
     const std::lock_guard lock(storage.patch_mutex);
+    const Parameter& scene_active = storage.get_patch().scene_active;
+    const int scene = scene_active.value.i;
     const bool rebuild = change_parameter(id, normalised, Origin::editor, snap);
+    if (scene_active.value.i != scene) scene_release_pending[scene] = true;
     changes.settle();
     return rebuild;
 }
 
-void OvrinSynthesizer::move_parameter(int id, float normalised, float way, bool is_due)
-{
-    if (is_macro(id)) {
-        const float present = get_parameter01(id);
-        change_parameter(id, present + std::min(way, 1.f) * (normalised - present), Origin::host);
-        return;
-    }
-    if (!is_parameter(id)) return;
-
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    const bool waits = is_replaced(parameter);
-    if (waits || parameter.value_kind != ValueKind::floating) {
-        if (way >= 1.f || is_due) change_parameter(id, normalised, Origin::host);
-        return;
-    }
-    AutomatedPlace& place = automated_places[id];
-    const bool is_there = place.value == parameter.value.i && place.control_type == parameter.control_type;
-    const float present = is_there ? place.position : parameter.get_value_normalized();
-    if (present == normalised) return;
-    const float next = way >= 1.f ? normalised : present + way * (normalised - present);
-    change_parameter(id, next, Origin::host);
-    place = {next, parameter.control_type, parameter.value.i};
-}
-
-// Whether another effect or oscillator takes its place in the next block.
-bool OvrinSynthesizer::is_replaced(const Parameter& parameter)
-{
-    return effects.replaces_value(parameter) || changing_oscillator(storage.get_patch(), parameter);
-}
-
-bool OvrinSynthesizer::gives_meaning(int id) const
-{
-    if (!is_parameter(id)) return false;
-    const std::span<const FxStorage> slots = storage.get_patch().fx;
-    const int type = first_values[id].control_type;
-    return type == ct_fx_type || type == ct_filter_type || // and what may choose one of many effects:
-           std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
-}
-
-// Types are only asked for: they change in the next block, with all that depends on them.
-void OvrinSynthesizer::choose_value(Parameter& parameter, float normalised, bool snap)
-{
-    OvrinPatch& patch = storage.get_patch();
-    const auto type = [&] { return parameter.value_at(normalised).i; };
-    if (parameter.control_type == ct_fx_type)
-        effects[parameter.control_group_entry].request_type(type());
-    else if (parameter.control_type == ct_oscillator_type)
-        patch.scene[parameter.scene - 1].osc[parameter.control_group_entry].request_type(
-            type() != parameter.value.i ? type() : -1);
-    else if (!effects.take_position(parameter, normalised) &&
-             !keep_for_next_type(patch, parameter, normalised))
-        parameter.set_value_normalized(normalised, snap);
-}
-
-// Writes values and leaves requests, so that any thread may do it at any time. Returns whether the editor's
-// controls stand for something else now.
-bool OvrinSynthesizer::change_parameter(int id, float normalised, Origin origin, bool snap)
-{
-    if (is_macro(id)) {
-        if (id < first_macro_id + n_macros)
-            macro(id - first_macro_id).set_target01(limit_range(normalised, 0.f, 1.f));
-        return false;
-    }
-    if (!is_parameter(id)) return false;
-
-    OvrinPatch& patch = storage.get_patch();
-    Parameter& parameter = *patch.param_ptr[id];
-    const int old = parameter.value.i;
-    choose_value(parameter, normalised, snap);
-    const bool changed = parameter.value.i != old;
-    if (!changed && !is_replaced(parameter)) return false; // hosts repeat themselves
-
-    const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
-    bool rebuild = false, changes_others = false;
-    switch (parameter.control_type) {
-    case ct_filter_configuration:
-    case ct_filter_route:
-    case ct_fm_routing:
-    case ct_waveshaper_type:
-    case ct_toggle_mute:
-    case ct_toggle_generic_alt:
-        patch.setup_changed = true;
-        break;
-    case ct_toggle_solo:
-        patch.setup_changed = true;
-        rebuild = true;
-        break;
-    case ct_oscillator_type:
-    case ct_envelope_mode:
-    case ct_toggle_link_resonance:
-        rebuild = true;
-        break;
-    case ct_toggle_filter2_offset: // changes the cutoff, too
-        rebuild = true;
-        changes_others = changed;
-        break;
-    case ct_filter_type:
-        rebuild = changes_others = changed;
-        if (changed) recall_subtype(patch.scene[s].filterunit[entry], remembered_subtype[s][entry], old);
-        break;
-    case ct_filter_subtype: {
-        const int count = filter_type_info(patch.scene[s].filterunit[entry].type.value.i).subtype_count;
-        parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
-        break;
-    }
-    case ct_scene_mode:
-        for (auto& pending : scene_release_pending) pending = true;
-        break;
-    case ct_play_mode:
-        if (!changed || old != pm_latch) break;
-        scene_release_forced[s] = true;
-        scene_release_pending[s] = true;
-        break;
-    default:
-        break;
-    }
-    if (changes_others) editor.values_replaced = true;
-    if (rebuild && origin != Origin::editor) editor.refresh_editor = true;
-    if (!rebuild && origin != Origin::editor) editor.changed_parameters.put(id);
-    return rebuild;
-}
-
-void OvrinSynthesizer::keep_first_values()
-{
-    const OvrinPatch& patch = storage.get_patch();
-    for (const Parameter* parameter : patch.param_ptr)
-        first_values[parameter->id] = {parameter->control_type, type_behind(patch, *parameter),
-                                       parameter->get_value_normalized()};
-    announced_texts = text_signature();
-}
-
-OvrinSynthesizer::ParameterMeta OvrinSynthesizer::get_parameter_meta(int id) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (!is_parameter(id)) return {};
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    const FirstValue& first = first_values[id];
-    const bool is_same = parameter.control_type == first.control_type &&
-                         type_behind(storage.get_patch(), parameter) == first.type;
-    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized()};
-}
-
-std::uint64_t OvrinSynthesizer::parameter_signature() const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    const OvrinPatch& patch = storage.get_patch();
-    Signature signature;
-    for (const Parameter* parameter : patch.param_ptr) {
-        signature.add(std::uint64_t(parameter->label_text()));
-        signature.add(std::uint64_t(parameter->control_type));
-        signature.add(std::uint64_t(type_behind(patch, *parameter)));
-    }
-    for (const auto& label : patch.custom_controller_label)
-        for (const char letter : std::string_view(label)) signature.add(std::uint64_t(letter));
-    return signature.word;
-}
-
-// Another one when the same values may read differently, as after a switch of their range.
-std::uint64_t OvrinSynthesizer::text_signature() const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    const OvrinPatch& patch = storage.get_patch();
-    Signature signature;
-    for (const Parameter* parameter : patch.param_ptr) {
-        const auto [synced, extended, absolute, deactivated] = parameter->switches();
-        signature.add(std::uint64_t(synced | extended << 1 | absolute << 2 | deactivated << 3));
-        signature.add(std::uint64_t(parameter->deform_type));
-    }
-    for (const SceneStorage& scene : patch.scene) {
-        for (const FilterStorage& filter : scene.filterunit)
-            signature.add(std::uint64_t(filter.type.value.i));
-        for (const OscillatorStorage& osc : scene.osc) signature.add(std::uint64_t(osc.count()));
-    }
-    signature.add(storage.high_precision_readouts());
-    signature.add(std::uint64_t(storage.middle_c_octave()));
-    signature.add(storage.semitones_are_keys());
-    signature.add(storage.is_channel_split());
-    return signature.word;
-}
-
-bool OvrinSynthesizer::take_patch_change()
-{
-    const std::uint64_t present = text_signature();
-    const bool has_new_texts = std::exchange(announced_texts, present) != present;
-    return editor.values_replaced.exchange(false) || has_new_texts;
-}
-
-std::string OvrinSynthesizer::get_parameter_name(int id) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return macro_name(storage.get_patch(), id);
-    if (!is_parameter(id)) return "-";
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return scene_prefix(parameter) + parameter.get_full_name();
-}
-
-std::string OvrinSynthesizer::get_parameter_short_name(int id) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return macro_name(storage.get_patch(), id);
-    if (!is_parameter(id)) return "-";
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return scene_prefix(parameter) + parameter.get_label();
-}
-
-std::string OvrinSynthesizer::get_parameter_display(int id) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id))
-        return id < first_macro_id + n_macros ? percent_text(macro(id - first_macro_id).get_target(),
-                                                             storage.high_precision_readouts() ? 6 : 2)
-                                              : "-";
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text() : "-";
-}
-
-std::string OvrinSynthesizer::get_parameter_display_alt(int id) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_secondary_display_text() : "";
-}
-
-std::string OvrinSynthesizer::get_parameter_string(int id, float normalised) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return percent_text(normalised);
-    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text_at(normalised) : "-";
-}
-
-bool OvrinSynthesizer::string_to_normalized(int id, const std::string& text, float& normalised) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (!is_parameter(id)) return false;
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    ParameterValue value = parameter.value;
-    if (parameter.value_kind != ValueKind::floating || !parameter.parse_text_to_value(text, value))
-        return false;
-    normalised = parameter.value_to_normalized(value.f);
-    return true;
-}
-
-// Hosts may ask for a range once and keep it: what changes its meaning has the same in every type.
-float OvrinSynthesizer::normalized_to_plain(int id, float normalised) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return normalised;
-    if (!is_parameter(id)) return 0.f;
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return type_behind(storage.get_patch(), parameter) >= 0 ? normalised
-                                                            : parameter.normalized_to_value(normalised);
-}
-
-float OvrinSynthesizer::plain_to_normalized(int id, float plain) const
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (is_macro(id)) return plain;
-    if (!is_parameter(id)) return 0.f;
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    return type_behind(storage.get_patch(), parameter) >= 0 ? plain : parameter.value_to_normalized(plain);
-}
-
-bool OvrinSynthesizer::send_parameter_automation(int id, float normalised)
-{
-    return owner && owner->send_parameter_automation(id, normalised);
-}
-
-void OvrinSynthesizer::swap_macros(int a, int b)
+void InstrumentParameters::swap_macros(int a, int b)
 {
     if (a < 0 || a >= n_macros || b < 0 || b >= n_macros || a == b) return;
     const std::lock_guard looking(storage.patch_mutex);
@@ -411,4 +180,281 @@ void OvrinSynthesizer::swap_macros(int a, int b)
     patch.routings_changed = true;
     editor.refresh_editor = true;
     editor.values_replaced = true;
+}
+
+// ---- On the audio thread
+
+void InstrumentParameters::follow_controller(int id, float normalised)
+{
+    change_parameter(id, normalised, Origin::controller);
+}
+
+void InstrumentParameters::automate_parameter(int id, float normalised, float way, bool is_due)
+{
+    const OvrinPatch& patch = storage.get_patch();
+    if (const auto* macro = macro_with(patch, id)) {
+        const float present = macro->get_target_unipolar();
+        change_parameter(id, present + std::min(way, 1.f) * (normalised - present), Origin::host);
+        return;
+    }
+    if (!is_parameter(id)) return;
+
+    const Parameter& parameter = *patch.param_ptr[id];
+    if (is_replaced(parameter) || parameter.value_kind != ValueKind::floating) {
+        if (way >= 1.f || is_due) change_parameter(id, normalised, Origin::host);
+        return;
+    }
+    AutomatedPlace& place = automated_places[id];
+    const bool is_there = place.value == parameter.value.i && place.control_type == parameter.control_type;
+    const float present = is_there ? place.position : parameter.get_value_normalized();
+    if (present == normalised) return;
+    const float next = way >= 1.f ? normalised : present + way * (normalised - present);
+    change_parameter(id, next, Origin::host);
+    place = {next, parameter.control_type, parameter.value.i};
+}
+
+bool InstrumentParameters::take_scene_release(int scene, bool plays)
+{
+    if (!scene_release_pending[scene] || !scene_release_pending[scene].exchange(false)) return false;
+    return scene_release_forced[scene].exchange(false) || !plays;
+}
+
+// ---- A change
+
+// Writes values and leaves requests, so that any thread may do it at any time. Returns whether the editor's
+// controls stand for something else now.
+bool InstrumentParameters::change_parameter(int id, float normalised, Origin origin, bool snap)
+{
+    const OvrinPatch& patch = storage.get_patch();
+    if (auto* macro = macro_with(patch, id)) macro->set_target01(limit_range(normalised, 0.f, 1.f));
+    if (!is_parameter(id)) return false;
+
+    Parameter& parameter = *patch.param_ptr[id];
+    const int old = parameter.value.i;
+    choose_value(parameter, normalised, snap);
+    if (parameter.value.i == old && !is_replaced(parameter)) return false; // hosts repeat themselves
+
+    change_what_depends_on(parameter, old);
+    const bool rebuild = changes_controls(parameter.control_type);
+    if (origin == Origin::editor) return rebuild;
+    if (rebuild)
+        editor.refresh_editor = true;
+    else
+        editor.changed_parameters.put(id);
+    return rebuild;
+}
+
+// Types are only asked for: they change in the next block, with all that depends on them.
+void InstrumentParameters::choose_value(Parameter& parameter, float normalised, bool snap)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const auto type = [&] { return parameter.value_at(normalised).i; };
+    if (parameter.control_type == ct_fx_type)
+        effects[parameter.control_group_entry].request_type(type());
+    else if (parameter.control_type == ct_oscillator_type)
+        patch.scene[parameter.scene - 1].osc[parameter.control_group_entry].request_type(
+            type() != parameter.value.i ? type() : -1);
+    else if (!effects.take_position(parameter, normalised) &&
+             !keep_for_next_type(patch, parameter, normalised))
+        parameter.set_value_normalized(normalised, snap);
+}
+
+// Whether another effect or oscillator takes its place in the next block.
+bool InstrumentParameters::is_replaced(const Parameter& parameter) const
+{
+    return effects.replaces_value(parameter) || changing_oscillator(storage.get_patch(), parameter);
+}
+
+void InstrumentParameters::change_what_depends_on(Parameter& parameter, int old_value)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
+    switch (parameter.control_type) {
+    case ct_filter_configuration:
+    case ct_filter_route:
+    case ct_fm_routing:
+    case ct_waveshaper_type:
+    case ct_toggle_mute:
+    case ct_toggle_solo:
+    case ct_toggle_generic_alt:
+        patch.setup_changed = true;
+        break;
+    case ct_toggle_filter2_offset: // the cutoff follows
+        editor.values_replaced = true;
+        break;
+    case ct_filter_type:
+        recall_subtype(patch.scene[s].filterunit[entry], remembered_subtype[s][entry], old_value);
+        editor.values_replaced = true;
+        break;
+    case ct_filter_subtype: {
+        const int count = filter_type_info(patch.scene[s].filterunit[entry].type.value.i).subtype_count;
+        parameter.value.i = count == 0 ? 0 : std::min<int>(parameter.value.i, count - 1);
+        break;
+    }
+    case ct_scene_mode:
+        for (auto& pending : scene_release_pending) pending = true;
+        break;
+    case ct_play_mode:
+        if (old_value != pm_latch) break;
+        scene_release_forced[s] = true;
+        scene_release_pending[s] = true;
+        break;
+    default:
+        break;
+    }
+}
+
+// ---- Their texts
+
+std::string InstrumentParameters::get_parameter_name(int id) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (is_macro(id)) return macro_name(storage.get_patch(), id);
+    if (!is_parameter(id)) return "-";
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return scene_prefix(parameter) + parameter.get_full_name();
+}
+
+std::string InstrumentParameters::get_parameter_short_name(int id) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (is_macro(id)) return macro_name(storage.get_patch(), id);
+    if (!is_parameter(id)) return "-";
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return scene_prefix(parameter) + parameter.get_label();
+}
+
+std::string InstrumentParameters::get_parameter_display(int id) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    if (const auto* macro = macro_with(patch, id))
+        return percent_text(macro->get_target(), storage.high_precision_readouts() ? 6 : 2);
+    return is_parameter(id) ? patch.param_ptr[id]->get_display_text() : "-";
+}
+
+std::string InstrumentParameters::get_parameter_display_alt(int id) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_secondary_display_text() : "";
+}
+
+std::string InstrumentParameters::get_parameter_string(int id, float normalised) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (is_macro(id)) return percent_text(normalised);
+    return is_parameter(id) ? storage.get_patch().param_ptr[id]->get_display_text_at(normalised) : "-";
+}
+
+bool InstrumentParameters::string_to_normalized(int id, const std::string& text, float& normalised) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (!is_parameter(id)) return false;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    ParameterValue value = parameter.value;
+    if (parameter.value_kind != ValueKind::floating || !parameter.parse_text_to_value(text, value))
+        return false;
+    normalised = parameter.value_to_normalized(value.f);
+    return true;
+}
+
+// Hosts may ask for a range once and keep it: what changes its meaning has the same in every type.
+float InstrumentParameters::normalized_to_plain(int id, float normalised) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (is_macro(id)) return normalised;
+    if (!is_parameter(id)) return 0.f;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return type_behind(storage.get_patch(), parameter) >= 0 ? normalised
+                                                            : parameter.normalized_to_value(normalised);
+}
+
+float InstrumentParameters::plain_to_normalized(int id, float plain) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (is_macro(id)) return plain;
+    if (!is_parameter(id)) return 0.f;
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    return type_behind(storage.get_patch(), parameter) >= 0 ? plain : parameter.value_to_normalized(plain);
+}
+
+// ---- What hosts keep of them
+
+void InstrumentParameters::keep_first_values()
+{
+    const OvrinPatch& patch = storage.get_patch();
+    for (const Parameter* parameter : patch.param_ptr)
+        first_values[parameter->id] = {parameter->control_type, type_behind(patch, *parameter),
+                                       parameter->get_value_normalized()};
+    announced_texts = text_signature();
+}
+
+HostParameters::ParameterMeta InstrumentParameters::get_parameter_meta(int id) const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (!is_parameter(id)) return {};
+    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    const FirstValue& first = first_values[id];
+    const bool is_same = parameter.control_type == first.control_type &&
+                         type_behind(storage.get_patch(), parameter) == first.type;
+    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized()};
+}
+
+bool InstrumentParameters::gives_meaning(int id) const
+{
+    if (!is_parameter(id)) return false;
+    const std::span<const FxStorage> slots = storage.get_patch().fx;
+    const int type = first_values[id].control_type;
+    return type == ct_fx_type || type == ct_filter_type || // and what may choose one of many effects:
+           std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
+}
+
+std::uint64_t InstrumentParameters::parameter_signature() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    Signature signature;
+    for (const Parameter* parameter : patch.param_ptr) {
+        signature.add(std::uint64_t(parameter->label_text()));
+        signature.add(std::uint64_t(parameter->control_type));
+        signature.add(std::uint64_t(type_behind(patch, *parameter)));
+    }
+    for (const auto& label : patch.custom_controller_label)
+        for (const char letter : std::string_view(label)) signature.add(std::uint64_t(letter));
+    return signature.word;
+}
+
+// Another one when the same values may read differently, as after a switch of their range.
+std::uint64_t InstrumentParameters::text_signature() const
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    const OvrinPatch& patch = storage.get_patch();
+    Signature signature;
+    for (const Parameter* parameter : patch.param_ptr) {
+        const auto [synced, extended, absolute, deactivated] = parameter->switches();
+        signature.add(std::uint64_t(synced | extended << 1 | absolute << 2 | deactivated << 3));
+        signature.add(std::uint64_t(parameter->deform_type));
+    }
+    for (const SceneStorage& scene : patch.scene) {
+        for (const FilterStorage& filter : scene.filterunit)
+            signature.add(std::uint64_t(filter.type.value.i));
+        for (const OscillatorStorage& osc : scene.osc) signature.add(std::uint64_t(osc.count()));
+    }
+    signature.add(storage.high_precision_readouts());
+    signature.add(std::uint64_t(storage.middle_c_octave()));
+    signature.add(storage.semitones_are_keys());
+    signature.add(storage.is_channel_split());
+    return signature.word;
+}
+
+bool InstrumentParameters::take_patch_change()
+{
+    const std::uint64_t present = text_signature();
+    const bool has_new_texts = std::exchange(announced_texts, present) != present;
+    return editor.values_replaced.exchange(false) || has_new_texts;
+}
+
+bool InstrumentParameters::send_parameter_automation(int id, float normalised)
+{
+    return owner && owner->send_parameter_automation(id, normalised);
 }

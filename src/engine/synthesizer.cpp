@@ -3,66 +3,17 @@
 #include "common/dsp/tables.h"
 #include "common/storage/user_defaults.h"
 #include "engine/audio_gate.h"
-#include "engine/modulation/lfo_source.h"
-#include "engine/modulation/random_source.h"
-
-// The sources that belong to the scenes. Everyone else reaches them through the patch's tables.
-struct OvrinSynthesizer::SceneSources
-{
-    struct Scene
-    {
-        ControllerModulationSource controllers[n_modsources]; // where the source is one
-        RandomModulationSource random_bipolar{-1.f}, random_unipolar{0.f};
-        AlternateModulationSource alternate_bipolar{-1.f}, alternate_unipolar{0.f};
-        LfoModulationSource lfo[n_lfos - n_lfos_voice];
-    };
-    Scene scene[n_scenes];
-    ControllerModulationSource macro[n_macros]; // shared by both scenes
-
-    explicit SceneSources(OvrinStorage& storage)
-    {
-        for (ControllerModulationSource& source : macro)
-            source.assign(storage, storage.controller_smoothing_mode);
-        for (int s = 0; s < n_scenes; ++s) connect(storage, s);
-    }
-
-    void connect(OvrinStorage& storage, int s)
-    {
-        OvrinPatch& patch = storage.get_patch();
-        auto& table = patch.scene[s].modsources;
-        table.assign(n_modsources, nullptr);
-        for (int source = 0; source < n_modsources; ++source) {
-            if (!modulation_source_info(source).is_scene_controller()) continue;
-            scene[s].controllers[source].assign(storage, storage.controller_smoothing_mode);
-            table[source] = &scene[s].controllers[source];
-        }
-        for (int n = 0; n < n_macros; ++n) table[ms_macro1 + n] = &macro[n];
-        for (RandomModulationSource* random : {&scene[s].random_bipolar, &scene[s].random_unipolar})
-            random->set_seed(storage.rand_u32());
-        table[ms_random_bipolar] = &scene[s].random_bipolar;
-        table[ms_random_unipolar] = &scene[s].random_unipolar;
-        table[ms_alternate_bipolar] = &scene[s].alternate_bipolar;
-        table[ms_alternate_unipolar] = &scene[s].alternate_unipolar;
-        for (int i = 0; i < n_lfos - n_lfos_voice; ++i) {
-            const int l = n_lfos_voice + i;
-            scene[s].lfo[i].assign(storage, patch.scene[s].lfo[l], patch.scene_values(s),
-                                   patch.stepsequences[s][l], patch.msegs[s][l]);
-            table[ms_slfo1 + i] = &scene[s].lfo[i];
-        }
-    }
-};
 
 OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
     : storage(folders), modulation(storage), effects(storage, modulation, editor),
-      patches(storage, editor, gate, *this), owner(owner),
+      parameters(storage, effects, changes, editor, owner), patches(storage, editor, gate, *this),
       loader("ovrin patches", [this] { work_in_background(); })
 {
-    storage.controller_smoothing_mode = UserDefaults::get(storage, preferences::smoothing_mode);
+    sources.set_controller_smoothing_mode(UserDefaults::get(storage, preferences::smoothing_mode));
     storage.pitch_smoothing_mode = UserDefaults::get(storage, preferences::pitch_smoothing_mode);
     storage.set_mpe_pitch_bend_range(UserDefaults::get(storage, preferences::mpe_bend_range));
 
     OvrinPatch& patch = storage.get_patch();
-    sources = std::make_unique<SceneSources>(storage);
     for (int scene = 0; scene < n_scenes; ++scene) {
         patch.scene[scene].fb_config.value.i = fc_wide;
         patch.copy_scene_values(patch.scene_values(scene), scene);
@@ -73,14 +24,13 @@ OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::F
     patch.comment.clear();
     patch.author = "Ovrin Synth Team";
 
-    keep_first_values();
+    parameters.keep_first_values();
 }
 
 OvrinSynthesizer::~OvrinSynthesizer()
 {
     loader.stop();
     for (ScenePlayer& player : players) player.stop();
-    for (SceneStorage& scene : storage.get_patch().scene) scene.modsources.clear();
 }
 
 void OvrinSynthesizer::while_stopped(const std::function<void()>& work)
@@ -178,11 +128,6 @@ void OvrinSynthesizer::read_tempo()
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
-void OvrinSynthesizer::leave_scene(int scene)
-{
-    scene_release_pending[scene] = true;
-}
-
 void OvrinSynthesizer::all_notes_off()
 {
     const AudioGate::Running running(gate);
@@ -192,8 +137,8 @@ void OvrinSynthesizer::all_notes_off()
 
 void OvrinSynthesizer::finish_playing()
 {
-    for (MidiChannelState& channel : channel_state) channel.sustain = false;
-    parameter_glides.finish();
+    controllers.release_pedals();
+    controllers.glides.finish();
     stop_all_sound();
 }
 
@@ -201,6 +146,6 @@ void OvrinSynthesizer::stop_all_sound()
 {
     for (ScenePlayer& player : players) player.stop();
     effects.reset_all();
-    parameter_glides.forget();
+    controllers.glides.forget();
     mixer.reset();
 }

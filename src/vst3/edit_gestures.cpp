@@ -45,14 +45,15 @@ bool OvrinVst3Processor::pollParameterNamesChanged()
 
 bool OvrinVst3Processor::announceNews()
 {
-    if (synthesizer && synthesizer->take_patch_change() && componentHandler)
+    if (synthesizer && synthesizer->host_parameters().take_patch_change() && componentHandler)
         componentHandler->restartComponent(kParamValuesChanged);
     return announceNewNames();
 }
 
 bool OvrinVst3Processor::announceNewNames()
 {
-    const std::uint64_t present = synthesizer ? synthesizer->parameter_signature() : announcedNames;
+    const std::uint64_t present =
+        synthesizer ? synthesizer->host_parameters().parameter_signature() : announcedNames;
     if (std::exchange(announcedNames, present) == present) return false;
     if (componentHandler) componentHandler->restartComponent(kParamTitlesChanged);
     return true;

@@ -128,7 +128,7 @@ void HostEvents::automate(int32 limit)
         for (int32 i = 0; i < count; ++i) {
             IParamValueQueue* queue = changes->getParameterData(i);
             if (!queue || isMidiParam(queue->getParameterId()) || echoes.isHeld(queue->getParameterId()) ||
-                instrument.gives_meaning(int(queue->getParameterId())) != givesMeaning)
+                instrument.host_parameters().gives_meaning(int(queue->getParameterId())) != givesMeaning)
                 continue;
             automationGoesOn |= automate(*queue, start, limit);
             echoes.automate(queue->getParameterId());

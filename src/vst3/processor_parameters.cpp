@@ -36,9 +36,9 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
         info.defaultNormalizedValue = midiRest(id);
     }
     else {
-        writeText(synthesizer->get_parameter_name(id), info.title);
-        writeText(synthesizer->get_parameter_short_name(id), info.shortTitle);
-        info.defaultNormalizedValue = synthesizer->get_parameter_meta(id).default_value;
+        writeText(synthesizer->host_parameters().get_parameter_name(id), info.title);
+        writeText(synthesizer->host_parameters().get_parameter_short_name(id), info.shortTitle);
+        info.defaultNormalizedValue = synthesizer->host_parameters().get_parameter_meta(id).default_value;
         info.flags = ParameterInfo::kCanAutomate;
     }
     return kResultOk;
@@ -50,7 +50,7 @@ tresult PLUGIN_API OvrinVst3Processor::getParamStringByValue(ParamID id, ParamVa
     if (!synthesizer) return kNotInitialized;
     if (id >= midiParamEnd && !isMacro(id)) return kInvalidArgument;
     if (!isMidiParam(id))
-        writeText(synthesizer->get_parameter_string(int(id), float(normalised)), text);
+        writeText(synthesizer->host_parameters().get_parameter_string(int(id), float(normalised)), text);
     else if (midiController(int(id)) == kPitchBend)
         writeText(std::to_string(midiValue(normalised, 16383) - 8192), text);
     else
@@ -63,25 +63,26 @@ tresult PLUGIN_API OvrinVst3Processor::getParamValueByString(ParamID id, TChar* 
     if (!synthesizer) return kNotInitialized;
     if (id >= midiParamEnd) return kInvalidArgument;
     float value = 0.f;
-    if (!synthesizer->string_to_normalized(int(id), readText(text), value)) return kResultFalse;
+    if (!synthesizer->host_parameters().string_to_normalized(int(id), readText(text), value))
+        return kResultFalse;
     normalised = value;
     return kResultOk;
 }
 
 ParamValue PLUGIN_API OvrinVst3Processor::normalizedParamToPlain(ParamID id, ParamValue normalised)
 {
-    return synthesizer ? synthesizer->normalized_to_plain(int(id), float(normalised)) : 0.;
+    return synthesizer ? synthesizer->host_parameters().normalized_to_plain(int(id), float(normalised)) : 0.;
 }
 
 ParamValue PLUGIN_API OvrinVst3Processor::plainParamToNormalized(ParamID id, ParamValue plain)
 {
-    return synthesizer ? synthesizer->plain_to_normalized(int(id), float(plain)) : 0.;
+    return synthesizer ? synthesizer->host_parameters().plain_to_normalized(int(id), float(plain)) : 0.;
 }
 
 ParamValue PLUGIN_API OvrinVst3Processor::getParamNormalized(ParamID id)
 {
     if (!synthesizer) return 0.;
-    return isMidiParam(id) ? midiRest(int(id)) : synthesizer->get_parameter01(int(id));
+    return isMidiParam(id) ? midiRest(int(id)) : synthesizer->host_parameters().get_parameter01(int(id));
 }
 
 tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue value)
@@ -89,7 +90,7 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     if (!synthesizer) return kNotInitialized;
     if (std::isnan(value)) return kInvalidArgument;
     if (echoes.isHeld(id) || echoes.isAutomated(id)) return kResultOk;
-    synthesizer->set_parameter01(int(id), float(value));
+    synthesizer->host_parameters().set_parameter01(int(id), float(value));
     synthesizer->finish_type_changes();
     announceNewNames();
     return kResultOk;

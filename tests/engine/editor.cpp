@@ -118,8 +118,7 @@ TEST(Editor, LeavesASceneThatOnlyPlayedAlone)
         player.set(player.patch.scenemode, mode);
         player.synth.play_note(0, 60, 100, 0.f);
         player.play(0.05f);
-        player.set(player.patch.scene_active, 1);
-        player.synth.leave_scene(0);
+        player.synth.parameters.edit_parameter(player.patch.scene_active.id, 1.f);
         player.play(0.06f); // it fades out
         EXPECT_EQ(player.synth.editor.voice_count, voices_left);
     }
@@ -129,11 +128,11 @@ TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
 {
     Player player;
     const auto is_told_after = [&](auto change) {
-        player.synth.take_patch_change();
+        player.synth.parameters.take_patch_change();
         change();
         do player.synth.process();
         while (player.synth.effects.has_requests()); // which are built aside
-        return player.synth.take_patch_change();
+        return player.synth.parameters.take_patch_change();
     };
     EXPECT_FALSE(is_told_after([] {}));
     EXPECT_TRUE(is_told_after([&] { player.synth.effects[0].request({.type = fxt_delay, .controls = {}}); }));
@@ -141,6 +140,6 @@ TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
 
     // The second filter's cutoff becomes an offset, and the other way.
     const int id = player.patch.scene[0].f2_cf_is_offset.id;
-    EXPECT_TRUE(is_told_after([&] { player.synth.edit_parameter(id, 1.f); }));
-    EXPECT_FALSE(is_told_after([&] { player.synth.edit_parameter(id, 1.f); }));
+    EXPECT_TRUE(is_told_after([&] { player.synth.parameters.edit_parameter(id, 1.f); }));
+    EXPECT_FALSE(is_told_after([&] { player.synth.parameters.edit_parameter(id, 1.f); }));
 }

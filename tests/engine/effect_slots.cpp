@@ -35,7 +35,7 @@ struct EffectSlots : testing::Test
     {
         choose(slot, type);
         const Parameter& parameter = player.patch.fx[slot].p[2];
-        player.synth.set_parameter01(parameter.id, value);
+        player.synth.parameters.set_parameter01(parameter.id, value);
         player.synth.modulation.set_modulation_depth01(parameter.id, ms_macro1, depth);
     }
     void expect(int slot, int type, float value, float depth)
@@ -63,7 +63,7 @@ TEST_F(EffectSlots, MoveCopyAndSwap)
     expect(a2, fxt_delay, 0.3f, 0.25f);
 
     // The copied one stays as the user has set it since.
-    player.synth.set_parameter01(player.patch.fx[a2].p[2].id, 0.7f);
+    player.synth.parameters.set_parameter01(player.patch.fx[a2].p[2].id, 0.7f);
     reorder(a2, b1, FxMove::copy);
     expect(a2, fxt_delay, 0.7f, 0.25f);
     expect(b1, fxt_delay, 0.7f, 0.25f);
@@ -107,7 +107,7 @@ TEST_F(EffectSlots, KeepExtendedRanges)
     low_band.extend_range = true;
     low_band.apply_extended_range(0.f);
     ASSERT_GT(low_band.max_value.f, normal_end);
-    player.synth.set_parameter01(low_band.id, 1.f);
+    player.synth.parameters.set_parameter01(low_band.id, 1.f);
     const float highest = low_band.value.f;
 
     player.synth.load_state(player.synth.save_state());
@@ -222,9 +222,9 @@ TEST_F(EffectSlots, SwitchesReadAsWritten)
     const int id = player.patch.fx_disable.id;
     for (const int off : {0, 1, 0x92, 0xFF}) {
         player.patch.fx_disable.value.i = off;
-        const float read = player.synth.get_parameter01(id);
-        player.synth.set_parameter01(id, 0.5f);
-        player.synth.set_parameter01(id, read);
+        const float read = player.synth.parameters.get_parameter01(id);
+        player.synth.parameters.set_parameter01(id, 0.5f);
+        player.synth.parameters.set_parameter01(id, read);
         EXPECT_EQ(player.patch.fx_disable.value.i, off);
     }
 }

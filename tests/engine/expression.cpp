@@ -109,8 +109,8 @@ TEST(Expression, ANotesOwnSourcesCountFromItsStart)
     constexpr int key = 72, none = ms_off;
     const auto notes_with = [](int source) {
         Player player;
-        player.synth.set_controller_smoothing_mode(ControllerModulationSource::direct);
-        player.synth.set_parameter01(Instrument::first_macro_id, 1.f);
+        player.synth.sources.set_controller_smoothing_mode(ControllerModulationSource::direct);
+        player.synth.parameters.set_parameter01(Instrument::first_macro_id, 1.f);
         SceneStorage& scene = player.patch.scene[0];
         scene.ktrkroot.value.i = key - 12;
         LFOStorage& lfo = scene.lfo[0];

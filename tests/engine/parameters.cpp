@@ -61,9 +61,9 @@ TEST(Parameters, ChangesBringTheirConsequences)
 
     // Hosts hear of it when one parameter gives names to others.
     player.set(scene.osc[0].type, ot_twist);
-    const auto before = player.synth.parameter_signature();
+    const auto before = player.synth.parameters.parameter_signature();
     player.set(scene.osc[0].p[0], 2);
-    EXPECT_NE(player.synth.parameter_signature(), before);
+    EXPECT_NE(player.synth.parameters.parameter_signature(), before);
     EXPECT_EQ(scene.osc[0].p[1].get_label(), "Ratio");
 }
 
@@ -90,13 +90,14 @@ TEST(Parameters, ControlsAreToHostsWhatTheirTypeMakesThem)
     Player player;
     const OscillatorStorage& osc = player.patch.scene[0].osc[1];
     const Parameter& control = osc.p[3];
-    const float plain = player.synth.normalized_to_plain(control.id, 0.3f);
+    const float plain = player.synth.parameters.normalized_to_plain(control.id, 0.3f);
     player.set(osc.type, ot_string);
     player.play(0.01f);
     ASSERT_EQ(control.get_label(), "String 2 Decay");
-    EXPECT_NEAR(player.synth.get_parameter_meta(control.id).default_value, 0.95f, 1e-5f);
-    EXPECT_EQ(player.synth.normalized_to_plain(control.id, 0.3f), plain) << "hosts ask for ranges once";
-    EXPECT_EQ(player.synth.plain_to_normalized(control.id, plain), 0.3f);
+    EXPECT_NEAR(player.synth.parameters.get_parameter_meta(control.id).default_value, 0.95f, 1e-5f);
+    EXPECT_EQ(player.synth.parameters.normalized_to_plain(control.id, 0.3f), plain)
+        << "hosts ask for ranges once";
+    EXPECT_EQ(player.synth.parameters.plain_to_normalized(control.id, plain), 0.3f);
 }
 
 // Hosts send all that changes in a block one after the other.
@@ -182,7 +183,7 @@ TEST(Parameters, GlideToWhereAutomationLeadsThem)
         player.synth.automate_parameter(id, 0.8f, 0.5f);
     }
     EXPECT_NEAR(cutoff.get_value_normalized(), 0.4f, 1e-5f);
-    EXPECT_NEAR(player.synth.get_parameter01(macro), 0.4f, 1e-5f);
+    EXPECT_NEAR(player.synth.parameters.get_parameter01(macro), 0.4f, 1e-5f);
     EXPECT_EQ(octave.value.i, octave.min_value.i) << "has no values between";
     player.synth.automate_parameter(octave.id, 1.f, 0.5f, true);
     EXPECT_EQ(octave.value.i, octave.max_value.i) << "due already";
@@ -206,7 +207,7 @@ TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
         const bool is_float = parameter->value_kind == ValueKind::floating;
         const float told = parameter->get_value_normalized() + (is_float ? 0.f : 1e-4f);
         player.synth.automate_parameter(parameter->id, told);
-        player.synth.set_parameter01(parameter->id, told);
+        player.synth.parameters.set_parameter01(parameter->id, told);
         EXPECT_FALSE(player.patch.setup_changed || player.synth.editor.refresh_editor) << parameter->name;
     }
 }
@@ -265,7 +266,7 @@ TEST(Parameters, LearnAndFollowControllers)
     // Whoever takes hold of it on its way has it.
     player.synth.channel_controller(0, 21, 0);
     player.play(0.001f);
-    player.synth.set_parameter01(cutoff.id, 0.75f);
+    player.synth.parameters.set_parameter01(cutoff.id, 0.75f);
     player.play(0.5f);
     EXPECT_NEAR(cutoff.get_value_normalized(), 0.75f, 1e-5f);
     player.synth.channel_controller(0, 21, 0);
@@ -286,7 +287,7 @@ TEST(Parameters, LearnAndFollowControllers)
         for (const auto& [controller, value] : {std::pair{99, 1}, {98, 2}, {6, 64}, {38, 0}})
             player.synth.channel_controller(0, controller, value);
     player.play(0.5f);
-    EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 3), 0.5f, 0.01f);
+    EXPECT_NEAR(player.synth.parameters.get_parameter01(Instrument::first_macro_id + 3), 0.5f, 0.01f);
 }
 
 TEST(Parameters, SwappedMacrosKeepTheirWork)
@@ -296,14 +297,14 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
     const std::array<const Parameter*, 2> targets = {&cutoff, &player.patch.volume};
     for (const Parameter* moved : targets)
         player.synth.modulation.set_modulation_depth01(moved->id, ms_macro1, 0.5f);
-    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f);
-    player.synth.swap_macros(0, 5);
+    player.synth.parameters.set_parameter01(Instrument::first_macro_id, 0.75f);
+    player.synth.parameters.swap_macros(0, 5);
     for (const Parameter* moved : targets) {
         EXPECT_TRUE(player.synth.modulation.is_modulated(moved->id, ms_macro1 + 5));
         EXPECT_FALSE(player.synth.modulation.is_modulated(moved->id, ms_macro1));
     }
     player.play(0.5f);
-    EXPECT_NEAR(player.synth.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
+    EXPECT_NEAR(player.synth.parameters.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
 }
 
 TEST(Parameters, HostsAreToldWhatANewInstancePlays)
@@ -311,23 +312,24 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
     Player player; // which has changed some already
     const OvrinSynthesizer fresh(nullptr, player.folder.folders());
     for (int id = 0; id < n_total_params; ++id)
-        EXPECT_EQ(fresh.get_parameter_meta(id).default_value, fresh.get_parameter01(id))
-            << fresh.get_parameter_name(id);
+        EXPECT_EQ(fresh.parameters.get_parameter_meta(id).default_value, fresh.parameters.get_parameter01(id))
+            << fresh.parameters.get_parameter_name(id);
 
     for (int id = 0; id < n_total_params; ++id) {
         const Parameter& parameter = *player.patch.param_ptr[id];
         const int before = parameter.value.i;
-        player.synth.set_parameter01(id, player.synth.get_parameter01(id));
+        player.synth.parameters.set_parameter01(id, player.synth.parameters.get_parameter01(id));
         if (parameter.value_kind != ValueKind::floating) {
-            EXPECT_EQ(parameter.value.i, before) << player.synth.get_parameter_name(id) << " written back";
+            EXPECT_EQ(parameter.value.i, before)
+                << player.synth.parameters.get_parameter_name(id) << " written back";
         }
     }
 
     player.synth.set_processing(false);
-    player.synth.set_parameter01(Instrument::first_macro_id, 0.75f);
-    EXPECT_EQ(player.synth.get_parameter01(Instrument::first_macro_id), 0.75f);
+    player.synth.parameters.set_parameter01(Instrument::first_macro_id, 0.75f);
+    EXPECT_EQ(player.synth.parameters.get_parameter01(Instrument::first_macro_id), 0.75f);
     player.patch.volume.value.f = 1e9f; // as a file of another version may say
-    EXPECT_EQ(player.synth.get_parameter01(player.patch.volume.id), 1.f);
+    EXPECT_EQ(player.synth.parameters.get_parameter01(player.patch.volume.id), 1.f);
 }
 
 // Editors read names and types while notes play.
@@ -354,7 +356,7 @@ TEST(ParameterThreads, ANewEffectHasItsNamesWhenItIsAnnounced)
     for (const int type : {fxt_chorus, fxt_off, fxt_delay}) {
         player.set(player.patch.fx[0].type, type);
         player.synth.finish_type_changes();
-        const std::string name = player.synth.get_parameter_name(player.patch.fx[0].p[0].id);
+        const std::string name = player.synth.parameters.get_parameter_name(player.patch.fx[0].p[0].id);
         EXPECT_EQ(name.find("Param 1") != name.npos, type == fxt_off) << name;
     }
 }

@@ -351,7 +351,7 @@ TEST(Patches, ProjectsKeepEverything)
     Player player;
     player.set(player.patch.scene[0].octave, 1);
     player.patch.scene[0].modsources[ms_macro1 + 2]->set_bipolar(true);
-    player.synth.set_parameter01(Instrument::first_macro_id + 2, 0.25f);
+    player.synth.parameters.set_parameter01(Instrument::first_macro_id + 2, 0.25f);
     player.synth.storage.mono_pedal_mode = 1;
     player.synth.storage.apply_scale(
         Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n"));
@@ -364,7 +364,7 @@ TEST(Patches, ProjectsKeepEverything)
     other.synth.play_note(0, 60, 100, 0.f);
     other.play(0.05f);
     other.synth.load_state(state);
-    EXPECT_FLOAT_EQ(other.synth.get_parameter01(Instrument::first_macro_id + 2), 0.25f);
+    EXPECT_FLOAT_EQ(other.synth.parameters.get_parameter01(Instrument::first_macro_id + 2), 0.25f);
     EXPECT_TRUE(other.patch.scene[0].modsources[ms_macro1 + 2]->is_bipolar());
     EXPECT_EQ(other.synth.storage.mono_pedal_mode, 1);
     EXPECT_FALSE(other.synth.storage.is_standard_scale);

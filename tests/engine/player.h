@@ -39,7 +39,8 @@ struct Player
     void set(const Parameter& parameter, int value)
     {
         const float range = float(parameter.max_value.i - parameter.min_value.i);
-        synth.set_parameter01(parameter.id, 0.005f + 0.99f * float(value - parameter.min_value.i) / range);
+        synth.parameters.set_parameter01(parameter.id,
+                                         0.005f + 0.99f * float(value - parameter.min_value.i) / range);
     }
 
     void play(float seconds)

@@ -29,7 +29,7 @@ TEST(SteadyPlaying, AllocatesNothing)
         player.synth.play_note(0, key, 100, 0.f);
         player.synth.channel_controller(0, i % 3 == 0 ? 1 : i % 3 == 1 ? 21 : 64, i % 128);
         player.synth.pitch_bend(0, i * 37 % 8000);
-        player.synth.set_parameter01(scene.filterunit[1].cutoff.id, float(i) / 400.f);
+        player.synth.parameters.set_parameter01(scene.filterunit[1].cutoff.id, float(i) / 400.f);
         for (int block = 0; block < 5; ++block) player.synth.process();
         if (i % 2) player.synth.release_note(0, key, 0);
     }

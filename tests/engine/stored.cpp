@@ -35,13 +35,13 @@ void turn_everything(Player& player, Dice& dice)
             parameter->porta_const_rate = parameter->can_be_constant_rate() && dice.flip();
             if (parameter->has_deform_type()) parameter->deform_type = dice.below(2);
             if (parameter->can_deactivate()) parameter->deactivated = dice.flip();
-            synth.set_parameter01(parameter->id, dice.position());
+            synth.parameters.set_parameter01(parameter->id, dice.position());
         }
         synth.finish_type_changes();
     }
     for (int n = 0; n < n_macros; ++n) {
         player.patch.scene[0].modsources[ms_macro1 + n]->set_bipolar(dice.flip());
-        synth.set_parameter01(Instrument::first_macro_id + n, dice.position());
+        synth.parameters.set_parameter01(Instrument::first_macro_id + n, dice.position());
     }
     synth.modulation.set_modulation_depth01(player.patch.volume.id, ms_slfo1, 0.75f);
 
@@ -60,11 +60,11 @@ std::vector<std::string> told_by(Player& player, bool is_project)
 {
     std::vector<std::string> lines;
     const auto tell = [&](int id) {
-        const float value = player.synth.get_parameter01(id);
+        const float value = player.synth.parameters.get_parameter01(id);
         char number[32];
         std::snprintf(number, sizeof number, " %.5f ", value);
-        lines.push_back(player.synth.get_parameter_name(id) + number +
-                        player.synth.get_parameter_string(id, value));
+        lines.push_back(player.synth.parameters.get_parameter_name(id) + number +
+                        player.synth.parameters.get_parameter_string(id, value));
     };
     for (const Parameter* parameter : player.patch.param_ptr) {
         const bool is_empty = parameter->control_group == ControlGroup::effect &&

@@ -165,7 +165,7 @@ TEST_P(Patches, KeepWhatTheirMacrosPromise)
 {
     const auto play = [&](int index, int macro) {
         listener.choose(index);
-        if (macro >= 0) listener.synth->set_parameter01(Instrument::first_macro_id + macro, 1.f);
+        if (macro >= 0) listener.synth->parameters.set_parameter01(Instrument::first_macro_id + macro, 1.f);
         Stereo ignored;
         listener.listen(0.1, ignored);
         return listener.play({{48, 100}, {55, 100}, {64, 100}}, 2., 1.);

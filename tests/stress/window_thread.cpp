@@ -126,7 +126,7 @@ void WindowThread::route()
     modulation.is_param_modulated(parameter);
     modulation.is_modsource_used(source);
     modulation.is_bipolar_modsource(source);
-    if (dice.one_in(50)) synth.swap_macros(dice.below(n_macros), dice.below(n_macros));
+    if (dice.one_in(50)) synth.parameters.swap_macros(dice.below(n_macros), dice.below(n_macros));
 }
 
 void WindowThread::edit_patch()
@@ -170,7 +170,7 @@ void WindowThread::change_settings()
         synth.editor.learn_macro = dice.below(n_macros);
         break;
     case 2:
-        synth.set_controller_smoothing_mode(dice.from(-1, 3));
+        synth.sources.set_controller_smoothing_mode(dice.from(-1, 3));
         break;
     case 3:
         if (const auto list = storage.wt_list(); !list->entries.empty())
@@ -248,13 +248,13 @@ bool WindowThread::falls_silent()
     await(0.5, [] { return false; }); // what waits has been loaded, and controllers have arrived
 
     // Notes may be meant to ring for minutes: not now.
-    synth.set_parameter01(patch.scenemode.id, 0.5f); // both scenes follow their settings
+    synth.parameters.set_parameter01(patch.scenemode.id, 0.5f); // both scenes follow their settings
     for (SceneStorage& scene : patch.scene) {
         scene.adsr[0].release.temposync = false;
         for (int source = 1; source < n_modsources; ++source)
             synth.modulation.clear_modulation(scene.adsr[0].release.id, source, true);
-        synth.set_parameter01(scene.adsr[0].release.id, 0.f);
-        synth.set_parameter01(scene.polymode.id, 0.f);
+        synth.parameters.set_parameter01(scene.adsr[0].release.id, 0.f);
+        synth.parameters.set_parameter01(scene.polymode.id, 0.f);
     }
     await(5., [&] { return synth.editor.voice_count == 0; });
     const bool silent = synth.editor.voice_count == 0;

@@ -15,7 +15,7 @@
 // An instrument that writes down what it is told and whose samples count themselves: 1, 2, 3, ... on the
 // left, the same below zero on the right, a hundred thousand more for each scene. What comes in on the side
 // chain is kept.
-class NotingInstrument final : public Instrument
+class NotingInstrument final : public Instrument, public HostParameters
 {
 public:
     std::vector<std::string> notes;
@@ -70,6 +70,7 @@ public:
     void pitch_bend(int channel, int value) override { note("bend", channel, value); }
     void all_notes_off() override { note("all off"); }
 
+    HostParameters& host_parameters() override { return *this; }
     float get_parameter01(int id) const override { return values.contains(id) ? values.at(id) : 0.f; }
     void set_parameter01(int id, float value) override
     {

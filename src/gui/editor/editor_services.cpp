@@ -60,9 +60,9 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
     {
         const std::lock_guard looking(synth.storage.patch_mutex);
         if (!isPresent(subject)) return;
-        needs_rebuild = synth.edit_parameter(id, value01, snap);
+        needs_rebuild = synth.parameters.edit_parameter(id, value01, snap);
     }
-    synth.send_parameter_automation(id, synth.get_parameter01(id));
+    synth.parameters.send_parameter_automation(id, synth.parameters.get_parameter01(id));
     tellWindows([&](OvrinGUIEditor& window) {
         if (needs_rebuild) window.requestRebuild();
         if (&window != this) window.showParameter(id);
@@ -72,7 +72,6 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
     const std::lock_guard looking(synth.storage.patch_mutex);
     const Parameter& parameter = parameterAt(id);
     const bool chooses_scene = parameter.control_type == ct_scene_select;
-    if (chooses_scene && scene() != (parameter.value.i != 0)) synth.leave_scene(scene());
     auto* control = controls->controlOf(id);
     if (auto* slider = dynamic_cast<COvrinSlider*>(control); slider && slider->isBeingEdited())
         slider->showSnappedValue(parameter.get_value_normalized());
@@ -89,14 +88,14 @@ void OvrinGUIEditor::showValue(int parameter)
     const auto* control = controls->controlOf(parameter);
     if (!control || dynamic_cast<const CMenuAsSlider*>(control)) return;
     info->show({.label = "",
-                .value = synth.get_parameter_display(parameter),
-                .second = synth.get_parameter_display_alt(parameter)},
+                .value = synth.parameters.get_parameter_display(parameter),
+                .second = synth.parameters.get_parameter_display_alt(parameter)},
                *control);
 }
 
 std::string OvrinGUIEditor::parameterText(int parameter) const
 {
-    return synth.get_parameter_display(parameter);
+    return synth.parameters.get_parameter_display(parameter);
 }
 
 void OvrinGUIEditor::projectChanged()
@@ -172,7 +171,7 @@ float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
 
 void OvrinGUIEditor::swapMacros(int first, int second)
 {
-    synth.swap_macros(first, second);
+    synth.parameters.swap_macros(first, second);
     projectChanged();
 }
 

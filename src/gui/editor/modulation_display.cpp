@@ -130,7 +130,8 @@ void OvrinGUIEditor::showModulationSources()
         if (auto* button = controls->sources[std::size_t(source)]) {
             button->setState(states[std::size_t(source)]);
             if (is_macro(source) && !button->isBeingEdited())
-                button->setValue(synth.get_parameter01(Instrument::first_macro_id + source - ms_macro1));
+                button->setValue(
+                    synth.parameters.get_parameter01(Instrument::first_macro_id + source - ms_macro1));
         }
 }
 

@@ -69,12 +69,13 @@ TEST_F(ValueTypein, SetsAMacro)
     };
     for (const auto& c : cases) {
         patch.scene[0].modsources[ms_macro1]->set_bipolar(c.is_bipolar);
-        synth.set_parameter01(Instrument::first_macro_id, 0.5f);
+        synth.parameters.set_parameter01(Instrument::first_macro_id, 0.5f);
         openValueTypein(editor, slider, -1, ms_macro1);
         EXPECT_EQ(field().text(), c.is_bipolar ? "0.00 %" : "50.00 %");
         type(field(), c.text);
         EXPECT_EQ(editor.isTypeinOpen(), c.position < 0.f) << c.text;
-        EXPECT_EQ(synth.get_parameter01(Instrument::first_macro_id), c.position < 0.f ? 0.5f : c.position)
+        EXPECT_EQ(synth.parameters.get_parameter01(Instrument::first_macro_id),
+                  c.position < 0.f ? 0.5f : c.position)
             << c.text;
     }
 }

@@ -145,15 +145,15 @@ TEST_F(Editor, DragsTwiceInARow)
         {patch.scene[0].filterunit[0].type.id, {314.f, 202.f}},
         {Instrument::first_macro_id, inside(macro, 10.f, float(macro.getHeight()) - 3.f)}};
     for (const auto& [id, at] : controls) {
-        const float before = synth.get_parameter01(id);
+        const float before = synth.parameters.get_parameter01(id);
         mouse.press(at.x, at.y);
         for (int x = 10; x <= 30; x += 10) mouse.drag(at.x + float(x), at.y);
         mouse.release(at.x + 30.f, at.y);
-        const float dragged = synth.get_parameter01(id);
+        const float dragged = synth.parameters.get_parameter01(id);
         EXPECT_NE(dragged, before) << id;
         mouse.press_soon_again(at.x, at.y);
         mouse.release(at.x, at.y);
-        EXPECT_EQ(synth.get_parameter01(id), dragged) << id;
+        EXPECT_EQ(synth.parameters.get_parameter01(id), dragged) << id;
     }
 }
 
@@ -281,13 +281,13 @@ TEST_F(Editor, FollowsTheEngine)
 {
     const Parameter& volume = patch.volume;
     const auto before = picture_of(*editor);
-    synth.set_parameter01(volume.id, 0.2f);
+    synth.parameters.set_parameter01(volume.id, 0.2f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(before, picture_of(*editor), {755, 25, 140, 25}));
     EXPECT_TRUE(is_same(before, picture_of(*editor), {0, 0, 755, 569}));
 
     const auto plain = picture_of(*editor);
-    synth.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f);
+    synth.parameters.set_parameter01(patch.scene[0].mixer[0].solo.id, 1.f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(plain, picture_of(*editor), {155, 276, 18, 9}));
 
@@ -298,18 +298,18 @@ TEST_F(Editor, FollowsTheEngine)
     EXPECT_FALSE(is_same(without_mpe, picture_of(*editor), {562, 12, 31, 12}));
 
     LFOStorage& lfo = patch.scene[0].lfo[0];
-    synth.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg));
+    synth.parameters.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(ls_mseg));
     editor->runIdleCycle();
     editor->showMsegEditor();
     const auto bipolar = picture_of(*editor);
-    synth.set_parameter01(lfo.unipolar.id, 1.f);
+    synth.parameters.set_parameter01(lfo.unipolar.id, 1.f);
     editor->runIdleCycle();
     EXPECT_FALSE(is_same(bipolar, picture_of(*editor), {60, 290, 20, 20})); // filled from below now
-    synth.set_parameter01(lfo.shape.id, 0.f);
+    synth.parameters.set_parameter01(lfo.shape.id, 0.f);
     editor->runIdleCycle();
     EXPECT_FALSE(editor->isMsegEditorOpen());
 
-    synth.set_parameter01(patch.scene_active.id, 1.f);
+    synth.parameters.set_parameter01(patch.scene_active.id, 1.f);
     editor->runIdleCycle();
     editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
@@ -318,7 +318,7 @@ TEST_F(Editor, FollowsTheEngine)
     mouse.press(5, 418); // the first macro's bar
     mouse.drag(5 + 93, 418);
     mouse.release(5 + 93, 418);
-    EXPECT_NEAR(synth.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
+    EXPECT_NEAR(synth.parameters.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
     EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
 }
 
@@ -345,9 +345,9 @@ TEST_F(Editor, FollowsMoreThanItCanKeepInMind)
 {
     for (const auto& channel : patch.scene[0].mixer)
         for (const Parameter* level : {&channel.level, &channel.route})
-            synth.set_parameter01(level->id, 0.3f);
-    synth.set_parameter01(patch.scene_active.id, 1.f);
-    synth.set_parameter01(patch.fx_bypass.id, 1.f);
+            synth.parameters.set_parameter01(level->id, 0.3f);
+    synth.parameters.set_parameter01(patch.scene_active.id, 1.f);
+    synth.parameters.set_parameter01(patch.fx_bypass.id, 1.f);
     editor->runIdleCycle();
     editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
@@ -498,8 +498,9 @@ TEST_F(Editor, ShowsEveryTypeOfOscillatorAndEffect)
 {
     for (int type = 0; type < n_fx_types; ++type) {
         synth.effects[0].request_type(type);
-        synth.set_parameter01(patch.scene[0].osc[0].type.id,
-                              patch.scene[0].osc[0].type.value_to_normalized(float(type % n_osc_types)));
+        synth.parameters.set_parameter01(
+            patch.scene[0].osc[0].type.id,
+            patch.scene[0].osc[0].type.value_to_normalized(float(type % n_osc_types)));
         synth.apply_requests();
         editor->runIdleCycle();
         EXPECT_EQ(patch.fx[0].type.value.i, type);
@@ -516,7 +517,7 @@ TEST_F(Editor, DrawsDamagedPatchesInAMoment)
     constexpr float wild[] = {1e30f, -1e30f, 1e6f, -1e6f, 19.f};
     for (int round = 0; round < 2 * n_osc_types; ++round) {
         Parameter &osc = patch.scene[0].osc[0].type, &shape = patch.scene[0].lfo[0].shape;
-        synth.set_parameter01(osc.id, osc.value_to_normalized(float(round % n_osc_types)));
+        synth.parameters.set_parameter01(osc.id, osc.value_to_normalized(float(round % n_osc_types)));
         synth.apply_requests();
         shape.value.i = round % (ls_function + 1);
         for (Parameter* parameter : patch.param_ptr)
@@ -547,7 +548,7 @@ TEST_F(Editor, DrawsOtherNamesAtOnce)
 TEST_F(Editor, MayBeOpenTwice)
 {
     const auto other = open();
-    synth.set_parameter01(patch.volume.id, 0.2f);
+    synth.parameters.set_parameter01(patch.volume.id, 0.2f);
     editor->runIdleCycle(); // takes the news
     const juce::Rectangle<int> slider(755, 25, 140, 25);
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));

@@ -42,11 +42,11 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     lfos[0].shape.value.i = ls_sine;
     lfos[0].attack.value.f = 0.f;
     editor.selectModulator(ms_lfo1 + 1);
-    synth.take_patch_change();
+    synth.parameters.take_patch_change();
     const auto& envelopes = std::next(menu.entries.begin(), 4)->entries;
     std::ranges::find(envelopes, "Bow & Arrow", &Menu::text)->action();
     EXPECT_EQ(lfos[0].shape.value.i, ls_envelope);
     EXPECT_EQ(lfos[0].attack.value.f, 1.5f);
-    EXPECT_TRUE(synth.take_patch_change());
+    EXPECT_TRUE(synth.parameters.take_patch_change());
     handle_messages();
 }

@@ -141,7 +141,7 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
 Question macro_value(OvrinGUIEditor& editor, int source)
 {
     const int id = Instrument::first_macro_id + source - ms_macro1;
-    const std::string now = editor.synth.get_parameter_display(id);
+    const std::string now = editor.synth.parameters.get_parameter_display(id);
     return {{{2, 14, editor.modulatorName(source, false)}, {6, 36, "current: " + now}},
             now,
             [&editor, id, source](const std::string& text) {

@@ -89,8 +89,9 @@ Menu midiSettingsMenu(OvrinGUIEditor& editor)
 {
     OvrinStorage& storage = editor.synth.storage;
     Menu menu;
-    add_smoothing(menu.add_submenu("Controller smoothing"), editor, preferences::smoothing_mode,
-                  [](OvrinSynthesizer& synth, int mode) { synth.set_controller_smoothing_mode(mode); });
+    add_smoothing(
+        menu.add_submenu("Controller smoothing"), editor, preferences::smoothing_mode,
+        [](OvrinSynthesizer& synth, int mode) { synth.sources.set_controller_smoothing_mode(mode); });
     add_mono_pedal_entries(menu.add_submenu("Sustain pedal in mono mode"), editor, true);
     menu.add_separator();
     menu.add("Save MIDI mapping as...", editor.later(save_mapping));

@@ -103,7 +103,7 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     const int id = Instrument::first_macro_id + source - ms_macro1;
     menu.add_separator();
     menu.add(
-        "Edit value: " + editor.synth.get_parameter_display(id),
+        "Edit value: " + editor.synth.parameters.get_parameter_display(id),
         editor.later([source](OvrinGUIEditor& editor) { open_typein(editor, -1, source, Beside::source); }));
     menu.add_separator();
     add_midi_learn_entries(menu, editor, id);

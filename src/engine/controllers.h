@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/midi_state.h"
+#include "engine/parameter_glides.h"
+
+class InstrumentParameters;
+class OvrinStorage;
+class SceneSources;
+struct EditorSync;
+
+// What MIDI controllers, bends and pressure move: modulation sources, the channels of MPE, and the parameters
+// and macros that learned a controller. Audio thread only, or while that stands still.
+class Controllers
+{
+public:
+    Controllers(OvrinStorage&, SceneSources&, InstrumentParameters&, EditorSync&);
+
+    void move(int channel, int controller, int value);
+    void press(int channel, int value);
+    void bend(int channel, int value);
+
+    const MidiChannels& channels() const { return channel_state; }
+    void release_pedals();
+    void centre_channels();   // forgets their bends
+    void follow_mpe_switch(); // which the user or a project may have turned
+
+    ParameterGlides glides; // of the parameters, to where their controllers are
+
+private:
+    void configure(int channel, int value);
+    void apply_learned(int controller_id, float value);
+    void learn(int controller_id);
+
+    OvrinStorage& storage;
+    SceneSources& sources;
+    InstrumentParameters& parameters;
+    EditorSync& editor;
+    MidiChannels channel_state;
+    bool mpe_was_enabled = false; // when audio last looked
+};
