@@ -288,29 +288,30 @@ TEST(Patches, StepThroughTheList)
 
 TEST(Patches, DamagedFilesLeaveTheSoundAlone)
 {
+    std::atomic<int> messages{0}; // of the thread that loads
     Player player;
+    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string&) { return ++messages; });
     save_octave(player, "Good", 1);
     const std::string good = player.folder.read("Test/Octaves/Good.fxp");
     const struct
     {
         const char* what;
         std::string contents;
-        bool message;
     } cases[] = {
-        {"foreign", "CcnK" + std::string(56, 'x'), true},
-        {"cut in the header", good.substr(0, 40), true},
-        {"cut in the patch", good.substr(0, 3000), true},
-        {"no patch inside", good.substr(0, 60) + std::string(good.size() - 60, 'x'), true},
+        {"foreign", "CcnK" + std::string(56, 'x')},
+        {"cut in the header", good.substr(0, 40)},
+        {"cut in the patch", good.substr(0, 3000)},
+        {"no patch inside", good.substr(0, 60) + std::string(good.size() - 60, 'x')},
     };
     for (const auto& c : cases) {
         player.synth.play_note(0, 60, 100, 0.f);
-        player.folder.messages.clear();
+        messages = 0;
         player.synth.patches.request_file(player.folder.write("Damaged.fxp", c.contents).string());
-        for (int i = 0; i < 50; ++i) {
+        for (int i = 0; i < 10000 && messages == 0; ++i) {
             player.play(0.005f);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        EXPECT_EQ(player.folder.messages.size(), c.message) << c.what;
+        EXPECT_EQ(messages, 1) << c.what;
         EXPECT_EQ(player.patch.name, "Good") << c.what;
         player.synth.play_note(0, 60, 100, 0.f);
         EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << c.what;
