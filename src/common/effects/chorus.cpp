@@ -2,7 +2,6 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/effect_lfo.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 

@@ -4,7 +4,7 @@
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/table_shaper.h"
 #include "common/parameters/filter_types.h"
-#include "common/storage/storage.h"
+#include "common/patch/patch.h"
 
 #include <algorithm>
 #include <cmath>

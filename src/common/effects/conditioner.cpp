@@ -3,7 +3,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
 #include "common/effects/shared/output_stage.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,7 +1,6 @@
 #include "common/effects/dual_delay.h"
 
 #include "common/dsp/block_ops.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 

@@ -1,7 +1,6 @@
 #include "common/effects/effect.h"
 
 #include "common/dsp/approximations.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 

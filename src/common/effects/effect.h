@@ -3,12 +3,10 @@
 #include "common/base/shared_word.h"
 #include "common/dsp/block_size.h"
 #include "common/parameters/declaration.h"
-#include "common/patch/records.h"
+#include "common/patch/sound_context.h"
 
 #include <initializer_list>
 #include <span>
-
-class OvrinStorage;
 
 struct EffectHeading
 {
@@ -48,7 +46,7 @@ struct EffectDescription
     //
     // Everybody who writes a whole slot lets it be declared between the first value and the others. A member
     // that is chosen while sound plays is a new effect, built aside like one of another type: the class has
-    // the constructor (OvrinStorage*, FxStorage*, const ParameterValue*, int member) and never
+    // the constructor (SoundContext*, FxStorage*, const ParameterValue*, int member) and never
     // changes its member.
     void (*declare_member)(std::span<Parameter>) = nullptr;
 };
@@ -66,13 +64,13 @@ public:
     SharedWord<float> meter_values[24]; // left and right of each meter
 
     // values: the patch's global values, indexed by parameter id.
-    Effect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values)
+    Effect(SoundContext* storage, FxStorage* slot, const ParameterValue* values)
         : storage(storage), slot(slot), values(values)
     {
     }
     virtual ~Effect() = default;
 
-    // As new, at the storage's sample rate. Takes memory only where the rate wants other sizes.
+    // As new, at the sample rate of now. Takes memory only where the rate wants other sizes.
     virtual void init() = 0;
 
     // Ends the tails: nothing of what sounded is heard again. What the player made stays, like a recording.
@@ -100,7 +98,7 @@ protected:
     float seconds(int parameter) const;
     float cycles_per_block(int parameter) const;
 
-    OvrinStorage* storage;
+    SoundContext* storage;
     FxStorage* slot;
     const ParameterValue* values;
 };

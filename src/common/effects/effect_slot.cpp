@@ -5,8 +5,8 @@
 #include "common/dsp/lanes.h"
 #include "common/effects/effect_types.h"
 #include "common/effects/shared/fades.h"
+#include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -109,7 +109,7 @@ void EffectSetting::write_to(FxStorage& slot) const
 
 // ---- Requests
 
-EffectSlot::EffectSlot(OvrinStorage& storage, FxStorage& slot, Place place)
+EffectSlot::EffectSlot(SoundContext& storage, FxStorage& slot, Place place)
     : storage(storage), slot(slot), place(place)
 {
 }

@@ -50,7 +50,7 @@ public:
         in_the_way, // without an effect, the sound goes on as it came
         on_a_side   // without an effect there is silence
     };
-    EffectSlot(OvrinStorage&, FxStorage&, Place = in_the_way);
+    EffectSlot(SoundContext&, FxStorage&, Place = in_the_way);
     EffectSlot(const EffectSlot&) = delete;
     virtual ~EffectSlot() = default;
 
@@ -66,11 +66,11 @@ public:
 
     bool has_request() const { return stage != Stage::settled; }
 
-    // ---- On a thread with time, under the storage's patch_mutex
+    // ---- On a thread with time, under the patch_mutex
     bool has_work() const { return stage == Stage::asked || has_replaced; }
     void work(); // builds what was asked for, deletes what was replaced
 
-    // ---- At a block's start, or while no audio runs; under the storage's patch_mutex
+    // ---- At a block's start, or while no audio runs; under the patch_mutex
     struct Change
     {
         enum What
@@ -88,7 +88,7 @@ public:
     // ---- While no audio runs
     Change finish();          // carries out a request at once
     void reload();            // the parameters were replaced: they get a new effect
-    void follow_samplerate(); // after the storage's has changed
+    void follow_samplerate(); // after it has changed
 
     // ---- On the audio thread
     void reset();
@@ -138,7 +138,7 @@ private:
     bool has_rung_out(int ringout) const;
     bool pass(float* left, float* right, bool input_active) const;
 
-    OvrinStorage& storage;
+    SoundContext& storage;
     FxStorage& slot;
     const Place place;
     std::unique_ptr<Effect> effect;

@@ -33,15 +33,15 @@ namespace
 struct Type
 {
     const EffectDescription* description;
-    std::unique_ptr<Effect> (*create)(OvrinStorage*, FxStorage*, const ParameterValue*, int member);
+    std::unique_ptr<Effect> (*create)(SoundContext*, FxStorage*, const ParameterValue*, int member);
 };
 
 template <class Class>
 constexpr Type made_of{
     &Class::description,
-    [](OvrinStorage* storage, FxStorage* slot, const ParameterValue* values,
+    [](SoundContext* storage, FxStorage* slot, const ParameterValue* values,
        int member) -> std::unique_ptr<Effect> {
-        if constexpr (std::is_constructible_v<Class, OvrinStorage*, FxStorage*, const ParameterValue*, int>)
+        if constexpr (std::is_constructible_v<Class, SoundContext*, FxStorage*, const ParameterValue*, int>)
             return std::make_unique<Class>(storage, slot, values, member);
         else
             return std::make_unique<Class>(storage, slot, values);
@@ -88,7 +88,7 @@ const EffectDescription* effect_description(int type)
     return type_of(type).description;
 }
 
-std::unique_ptr<Effect> create_effect(int type, OvrinStorage* storage, FxStorage* slot,
+std::unique_ptr<Effect> create_effect(int type, SoundContext* storage, FxStorage* slot,
                                       const ParameterValue* values, int member)
 {
     const auto create = type_of(type).create;

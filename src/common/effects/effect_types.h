@@ -9,5 +9,5 @@
 const EffectDescription* effect_description(int type); // null: no effect
 
 // Null: no effect. The member counts for types that have some.
-std::unique_ptr<Effect> create_effect(int type, OvrinStorage*, FxStorage*, const ParameterValue* values,
+std::unique_ptr<Effect> create_effect(int type, SoundContext*, FxStorage*, const ParameterValue* values,
                                       int member = 0);

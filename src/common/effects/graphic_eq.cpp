@@ -1,7 +1,6 @@
 #include "common/effects/graphic_eq.h"
 
 #include "common/dsp/tables.h"
-#include "common/storage/storage.h"
 
 static constexpr DeclarationDetails band = {.row = 1, .value = 0.f, .activity = Activity::on};
 

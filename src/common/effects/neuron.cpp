@@ -3,7 +3,6 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/output_stage.h"
-#include "common/storage/storage.h"
 
 #include <numbers>
 

@@ -3,7 +3,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/macro/frames.h"
 #include "common/effects/shared/slot_functions.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 

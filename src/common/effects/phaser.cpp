@@ -3,7 +3,6 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/slot_functions.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 #include <numbers>

@@ -4,7 +4,6 @@
 #include "common/dsp/tables.h"
 #include "common/effects/shared/table_shaper.h"
 #include "common/parameters/filter_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 

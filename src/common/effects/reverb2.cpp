@@ -2,7 +2,6 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 

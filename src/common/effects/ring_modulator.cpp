@@ -4,7 +4,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/phase.h"
 #include "common/dsp/sine_shapes.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <cmath>

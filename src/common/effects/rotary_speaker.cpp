@@ -4,7 +4,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/table_shaper.h"
 #include "common/filters/quad_filter.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 

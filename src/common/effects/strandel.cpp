@@ -1,7 +1,5 @@
 #include "common/effects/strandel.h"
 
-#include "common/storage/storage.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -110,7 +108,7 @@ constinit const EffectDescription StrandelEffect::description = {
     .declare_member = declare_controls,
 };
 
-StrandelEffect::StrandelEffect(OvrinStorage* storage, FxStorage* slot, const ParameterValue* values, int id)
+StrandelEffect::StrandelEffect(SoundContext* storage, FxStorage* slot, const ParameterValue* values, int id)
     : Effect(storage, slot, values), sheet(sheet_of(id)),
       member(sheet ? sheet->create(storage->samplerate) : nullptr)
 {

@@ -10,7 +10,7 @@ class StrandelEffect final : public Effect
 public:
     static const EffectDescription description;
 
-    StrandelEffect(OvrinStorage*, FxStorage*, const ParameterValue*, int member);
+    StrandelEffect(SoundContext*, FxStorage*, const ParameterValue*, int member);
     void init() override;
     bool resets_slowly() const override;
     void process(float* left, float* right) override;

@@ -2,7 +2,6 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/effects/shared/slot_functions.h"
-#include "common/storage/storage.h"
 
 namespace tarndsp
 {

@@ -4,7 +4,7 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/phase.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
+#include "common/patch/patch.h"
 
 #include <algorithm>
 #include <mutex>

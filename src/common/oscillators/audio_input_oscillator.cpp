@@ -2,7 +2,6 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/dsp/tables.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 
@@ -43,7 +42,7 @@ constinit const OscillatorDescription AudioInputOscillator::description = {
 // clang-format on
 
 // The engine copies scene A's sound only as long as there are any of us.
-AudioInputOscillator::AudioInputOscillator(OvrinStorage* storage, OscillatorStorage* osc_storage,
+AudioInputOscillator::AudioInputOscillator(SoundContext* storage, OscillatorStorage* osc_storage,
                                            const ParameterValue* values)
     : Oscillator(storage, osc_storage, values), in_scene_b(osc_storage->type.scene == 2)
 {

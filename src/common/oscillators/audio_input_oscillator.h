@@ -10,7 +10,7 @@ class AudioInputOscillator final : public Oscillator
 public:
     static const OscillatorDescription description;
 
-    AudioInputOscillator(OvrinStorage*, OscillatorStorage*, const ParameterValue* values);
+    AudioInputOscillator(SoundContext*, OscillatorStorage*, const ParameterValue* values);
     ~AudioInputOscillator() override;
 
     bool has_waveform_display() const override { return false; }

@@ -4,7 +4,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/lanes.h"
 #include "common/dsp/tables.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <limits>

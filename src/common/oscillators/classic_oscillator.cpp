@@ -3,7 +3,6 @@
 #include "common/dsp/block_ops.h"
 #include "common/dsp/lanes.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <limits>

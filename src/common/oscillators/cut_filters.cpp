@@ -1,13 +1,12 @@
 #include "common/oscillators/cut_filters.h"
 
 #include "common/dsp/block_ops.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 
 void CutFilters::set(Cut& cut, float note)
 {
-    const double omega = omega_of_note(note, storage->dsamplerate_os_inv);
+    const double omega = omega_of_note(note, rate->dsamplerate_os_inv);
     if (omega == cut.omega) return;
     cut.omega = omega;
     if (&cut == &low)
@@ -16,11 +15,11 @@ void CutFilters::set(Cut& cut, float note)
         cut.filter.set_high_cut(omega);
 }
 
-void CutFilters::start(const OvrinStorage& of, const ParameterValue* now, const Parameter& low_cut,
+void CutFilters::start(const RateTables& at_rate, const ParameterValue* now, const Parameter& low_cut,
                        const Parameter& high_cut)
 {
     *this = {};
-    storage = &of;
+    rate = &at_rate;
     values = now;
     low.setting = &low_cut;
     high.setting = &high_cut;

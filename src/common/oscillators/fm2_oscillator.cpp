@@ -1,7 +1,6 @@
 #include "common/oscillators/fm2_oscillator.h"
 
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <cmath>
 #include <numbers>

@@ -2,7 +2,6 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/phase.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <numbers>

@@ -1,7 +1,7 @@
 #include "common/oscillators/oscillator.h"
 
 #include "common/oscillators/recycled_memory.h"
-#include "common/storage/storage.h"
+#include "common/patch/patch.h"
 
 #include <algorithm>
 

@@ -3,12 +3,10 @@
 #include "common/dsp/block_size.h"
 #include "common/dsp/smoothing.h"
 #include "common/parameters/declaration.h"
-#include "common/patch/records.h"
+#include "common/patch/sound_context.h"
 
 #include <cstddef>
 #include <initializer_list>
-
-class OvrinStorage;
 
 // What a type of oscillator says of itself before there is one: the parameters of its slot. Each oscillator
 // class has a constant of this kind; its lists live as long as it.
@@ -44,7 +42,7 @@ public:
     alignas(16) float output_right[BLOCK_SIZE_OVERSAMPLED] = {}; // written by stereo blocks only
 
     // values: the 271 words of the slot's scene, indexed by a parameter's scene_index.
-    Oscillator(OvrinStorage* storage, OscillatorStorage* osc_storage, const ParameterValue* values)
+    Oscillator(SoundContext* storage, OscillatorStorage* osc_storage, const ParameterValue* values)
         : storage(storage), osc_storage(osc_storage), values(values)
     {
     }
@@ -80,7 +78,7 @@ protected:
     // What is meant in hertz for middle notes, as semitones at this pitch: fewer the higher it is.
     float semitones_of_absolute(float detuning, float pitch) const;
 
-    OvrinStorage* storage;
+    SoundContext* storage;
     OscillatorStorage* osc_storage;
     const ParameterValue* values;
     const float* fm_source = nullptr;

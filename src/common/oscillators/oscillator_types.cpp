@@ -14,20 +14,19 @@
 #include "common/oscillators/wavetable_oscillator.h"
 #include "common/oscillators/window_oscillator.h"
 #include "common/patch/slot_types.h"
-#include "common/storage/storage.h"
 
 namespace
 {
 struct Type
 {
     const OscillatorDescription* description;
-    std::unique_ptr<Oscillator> (*create)(OvrinStorage*, OscillatorStorage*, const ParameterValue*);
+    std::unique_ptr<Oscillator> (*create)(SoundContext*, OscillatorStorage*, const ParameterValue*);
     std::size_t size;
 };
 
 template <class Class>
 constexpr Type made_of{&Class::description,
-                       [](OvrinStorage* storage, OscillatorStorage* slot,
+                       [](SoundContext* storage, OscillatorStorage* slot,
                           const ParameterValue* values) -> std::unique_ptr<Oscillator> {
                            return std::make_unique<Class>(storage, slot, values);
                        },
@@ -46,7 +45,7 @@ const Type& type_of(int number)
 }
 }
 
-std::unique_ptr<Oscillator> create_oscillator(int type, OvrinStorage* storage, OscillatorStorage* slot,
+std::unique_ptr<Oscillator> create_oscillator(int type, SoundContext* storage, OscillatorStorage* slot,
                                               const ParameterValue* values)
 {
     const bool lacks_windows = type == ot_window && !storage->window_wavetable.ready;

@@ -2,7 +2,6 @@
 
 #include "common/dsp/block_ops.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,7 @@
 #include "common/dsp/phase.h"
 #include "common/dsp/sine_shapes.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
+#include "common/patch/patch.h"
 
 #include <algorithm>
 #include <array>

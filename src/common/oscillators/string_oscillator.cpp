@@ -3,7 +3,6 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <cmath>

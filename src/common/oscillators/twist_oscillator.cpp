@@ -4,7 +4,6 @@
 #include "common/oscillators/engines/building_blocks.h"
 #include "common/oscillators/twist_controls.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,7 +24,7 @@ constinit const OscillatorDescription TwistOscillator::description = {
 };
 // clang-format on
 
-TwistOscillator::TwistOscillator(OvrinStorage* storage, OscillatorStorage* osc_storage,
+TwistOscillator::TwistOscillator(SoundContext* storage, OscillatorStorage* osc_storage,
                                  const ParameterValue* values)
     : Oscillator(storage, osc_storage, values), voice(storage->engine_random),
       resampler(storage->dsamplerate_os)

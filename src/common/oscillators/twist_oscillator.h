@@ -13,7 +13,7 @@ class TwistOscillator final : public Oscillator
 public:
     static const OscillatorDescription description;
 
-    TwistOscillator(OvrinStorage*, OscillatorStorage*, const ParameterValue*);
+    TwistOscillator(SoundContext*, OscillatorStorage*, const ParameterValue*);
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];

@@ -5,7 +5,6 @@
 #include "common/dsp/phase.h"
 #include "common/dsp/tables.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <bit>

@@ -165,7 +165,7 @@ protected:
     ~ParameterDynamicDeactivationFunction() = default;
 };
 
-// What a parameter's texts need to know of the instance that it lives in. The storage is one.
+// What a parameter's texts need to know of the instance that it lives in: SoundContext says it.
 class ParameterContext
 {
 public:

@@ -23,7 +23,7 @@ MidiMapping OvrinStorage::current_midi_mapping() const
 {
     MidiMapping mapping{.parameters = std::map<int, int>(), .macros = std::map<int, int>()};
     for (int id = 0; id < MidiMapping::bindable_parameters; ++id)
-        if (const int controller = patch->param_ptr[id]->midictrl; controller >= 0)
+        if (const int controller = get_patch().param_ptr[id]->midictrl; controller >= 0)
             (*mapping.parameters)[id] = controller;
     for (int macro = 0; macro < n_macros; ++macro) (*mapping.macros)[macro] = controllers[macro];
     return mapping;
@@ -33,9 +33,9 @@ void OvrinStorage::apply_midi_mapping(const MidiMapping& mapping)
 {
     if (mapping.parameters) {
         for (const auto& [id, controller] : *mapping.parameters) {
-            patch->param_ptr[id]->midictrl = controller;
+            get_patch().param_ptr[id]->midictrl = controller;
             if (id >= OvrinPatch::scene_start[0])
-                patch->param_ptr[id + n_scene_params]->midictrl = controller;
+                get_patch().param_ptr[id + n_scene_params]->midictrl = controller;
         }
     }
     if (mapping.macros)
@@ -89,7 +89,7 @@ void OvrinStorage::load_midi_mapping(const std::string& name)
     const auto found = user_midi_mappings.find(name);
     if (found == user_midi_mappings.end()) return;
     if (found->second.parameters)
-        for (Parameter* parameter : patch->param_ptr) parameter->midictrl = -1;
+        for (Parameter* parameter : get_patch().param_ptr) parameter->midictrl = -1;
     apply_midi_mapping(found->second);
 }
 

@@ -47,9 +47,9 @@ fs::path find_user_folder(const fs::path& module_folder)
 }
 
 OvrinStorage::OvrinStorage(const Folders& folders)
-    : rand_engine(seed_from_clock()), configuration(std::make_unique<FactoryConfiguration>()),
-      clipboard(std::make_unique<Clipboard>(*this)), patch(std::make_unique<OvrinPatch>(this))
+    : configuration(std::make_unique<FactoryConfiguration>()), clipboard(std::make_unique<Clipboard>(*this))
 {
+    rand_engine.set_seed(seed_from_clock());
     find_folders(folders);
     configuration->load(data_path);
     load_midi_defaults();
@@ -219,19 +219,4 @@ bool OvrinStorage::high_precision_readouts() const
 int OvrinStorage::middle_c_octave() const
 {
     return UserDefaults::get(*this, preferences::middle_c);
-}
-
-bool OvrinStorage::semitones_are_keys() const
-{
-    return !is_standard_tuning && tuning_application_mode == after_modulation;
-}
-
-bool OvrinStorage::is_channel_split() const
-{
-    return patch->scenemode.value.i == sm_channel_split;
-}
-
-int OvrinStorage::filter_type_beside(const Parameter& subtype) const
-{
-    return patch->scene[subtype.scene - 1].filterunit[subtype.control_group_entry].type.value.i;
 }

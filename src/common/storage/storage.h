@@ -1,13 +1,9 @@
 #pragma once
 
-#include "common/base/random.h"
-#include "common/dsp/block_size.h"
-#include "common/parameters/parameter.h"
 #include "common/patch/patch.h"
+#include "common/patch/sound_context.h"
 #include "common/storage/messages.h"
 #include "common/storage/midi_mapping.h"
-#include "common/tuning/tuning_state.h"
-#include "common/wavetable/wavetable.h"
 
 #include <atomic>
 #include <map>
@@ -22,9 +18,9 @@ class InstalledFiles;
 class WavetableLoader;
 struct FileList;
 
-// The context of one instance: its folders, patch, lists, tables, tuning and preferences.
-// Nearly everything keeps a pointer to it; nobody but the instance owns it.
-class OvrinStorage final : public TuningState, public ParameterContext
+// What one instance knows: all that sounds, and besides its folders, lists, clipboard and preferences. Engine
+// and editor keep a pointer to it; nobody but the instance owns it.
+class OvrinStorage final : public SoundContext
 {
 public:
     // Empty folders are looked for; tests and tools name theirs. Whatever is missing in them is reported and
@@ -39,36 +35,9 @@ public:
 
     Messages messages; // to the user of this instance
 
-    OvrinPatch& get_patch() override { return *patch; }
-    const OvrinPatch& get_patch() const { return *patch; }
-
-    // ---- Sound shared by the objects that render. Written by the engine before each block.
-    alignas(16) float audio_in[2][BLOCK_SIZE_OVERSAMPLED] = {}; // side chain at twice the rate
-    alignas(16) float audio_in_non_os[2][BLOCK_SIZE] = {};
-    alignas(16) float audio_other_scene[2][BLOCK_SIZE_OVERSAMPLED] = {}; // scene A, as scene B's input
-    std::atomic<int> active_audio_input_oscillators{0};
-    SharedWord<float> temposyncratio = 1.f; // tempo / 120; displays follow it
-    float temposyncratio_inv = 0.f;         // 0 until the host reports a tempo
-    double songpos = 0.;
+    // ---- What the player does; written by the engine
     float pitch_bend = 0.f; // -1..1
-    float vu_falloff = 0.997f;
     float poly_aftertouch[n_scenes][128] = {};
-
-    // ---- Random numbers of the audio thread
-    MinimalStandard rand_engine;
-    float rand_01() { return rand_engine.next_01(); }
-    float rand_pm1() { return rand_engine.next_pm1(); }
-    int rand_int() { return int(rand_engine.next() & 32767); }
-    std::uint32_t rand_u32() { return rand_engine.next() << 16 ^ rand_engine.next(); }
-    SharedRandom engine_random; // of all macro engines: with one each, voices would play the same noise
-
-    // ---- Locks, to be taken in this order.
-    // Whoever looks at more of the patch than values holds the first: types, texts, routings and effects stay
-    // as they are meanwhile. The audio thread never waits for it; changes wait for the next block instead.
-    mutable std::recursive_mutex patch_mutex;
-    // The audio thread waits for this one: it is for changes of what sounds, never held for long.
-    std::recursive_mutex engine_mutex;  // routings, step sequences, envelopes; control step, voices
-    mutable std::mutex wavetable_mutex; // held while a wavetable is replaced or drawn
 
     // ---- Folders, with the system's separators; data_path ends with one. Changed by the UI thread only.
     std::string data_path, user_data_path, user_default_file_path, user_fx_path, user_midi_mappings_path;
@@ -87,7 +56,6 @@ public:
 
     // ---- Wavetables. Oscillators get theirs through Wavetable::request: a thread of the storage reads the
     // file, and the control step puts the tables in place.
-    Wavetable window_wavetable;            // size 0 when it is missing
     void perform_queued_wavetable_loads(); // by the control step; never waits
     bool awaits_wavetables() const;        // that somebody chose or plays
     // Waits until every wish is fulfilled, while nobody else does control steps.
@@ -119,9 +87,6 @@ public:
     // ---- What parameters ask
     bool high_precision_readouts() const override;
     int middle_c_octave() const override;
-    bool semitones_are_keys() const override;
-    bool is_channel_split() const override;
-    int filter_type_beside(const Parameter& subtype) const override;
 
 private:
     void find_folders(const Folders&);
@@ -131,7 +96,6 @@ private:
     MidiMapping current_midi_mapping() const;
     void apply_midi_mapping(const MidiMapping&);
 
-    std::unique_ptr<OvrinPatch> patch;
     mutable std::mutex files_mutex; // held to take or to replace the pointer
     std::shared_ptr<InstalledFiles> files;
     std::unique_ptr<WavetableLoader> wavetable_loader; // ends before what it uses
