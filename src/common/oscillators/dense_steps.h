@@ -2,64 +2,48 @@
 
 #include "common/oscillators/steps.h"
 
-// The steps of one voice that follow each other closely, four at a time. An impulse that overlaps the one
-// before would wait for its memory: so there are four sums, one for each place in a quad where an impulse may
-// begin. Impulses are written when many were collected, which keeps the processor busy, and given to the
-// channels at the end, which halves the work in stereo.
+// Steps that follow each other closely, four at a time. A wave made of them would spend most of its time on
+// impulses: so each step adds no more than a cubic spline, on a grid of half samples, and when all voices
+// have added theirs, one filter makes of every spline what a single step is in the buffer.
 class DenseSteps
 {
 public:
-    DenseSteps()
-    {
-        for (int i = 0; i < front + StepBuffer::length; i += 4) clear(i);
-    }
+    explicit DenseSteps(StepBuffer& out);
 
-    void add(f4 samples, f4 heights) // within the block
-    {
-        if (collected == capacity) write();
-        const int at = collected;
-        const i4 places = to_int_truncated(samples * 16777216.f), first = places >> 24;
-        (((first & i4(3)) << 7) + (first & i4(~3))).store_unaligned(to + at);
-        ((places >> 16) & i4(255)).store_unaligned(row + at);
-        to_float(places & i4(65535)).store(rest + at);
-        heights.store(height + at);
-        collected = at + 4;
-    }
-
-    // Adds all steps since the last time.
-    void move_to(StepBuffer& steps, StepGains gains)
+    void set_gains(StepGains next) // for what is added from now on
     {
         write();
-        for (int i = 0; i < StepBuffer::length; i += 4) {
-            const f4 impulses = sum(0, i) + sum(1, i) + (sum(2, i) + sum(3, i));
-            clear(i); // here nobody reads any more
-            (f4::load(steps.left + i) + gains.left * impulses).store(steps.left + i);
-            if (steps.stereo) (f4::load(steps.right + i) + gains.right * impulses).store(steps.right + i);
-        }
-        clear(StepBuffer::length);
+        gains = next;
     }
+
+    void add(f4 samples, f4 heights, int count) // the first ones of these, within the block
+    {
+        if (collected > capacity - 4) write();
+        const i4 places = to_int_nearest(samples * float(2 * rows)), first = places >> row_bits;
+        const i4 sum = first & i4(3);
+        ((sum << 7) + (sum << 4) + (first - sum)).store_unaligned(to + collected);
+        ((places & i4(rows - 1)) << 2).store_unaligned(row + collected);
+        heights.store_unaligned(height + collected);
+        collected += count;
+    }
+
+    void finish(); // gives all steps to the buffer
 
 private:
-    static constexpr int capacity = 64, front = 4;
+    // A spline that overlaps the one before would wait for its memory: so each channel has four sums, one for
+    // each place in a quad where a spline may begin.
+    static constexpr int sum_length = (1 << 7) + (1 << 4), channel_length = 4 * sum_length, front = 4;
+    static constexpr int capacity = 64;
+    static constexpr int row_bits = 10, rows = 1 << row_bits; // places between two half samples
 
-    void write()
-    {
-        for (int i = 0; i < collected; ++i) {
-            const Impulse impulse(sinc_table[row[i]], rest[i]);
-            float* const quads = sums[0] + front + to[i];
-            for (int k = 0; k < 3; ++k)
-                (f4::load(quads + 4 * k) + height[i] * impulse.quads[k]).store(quads + 4 * k);
-        }
-        collected = 0;
-    }
-    f4 sum(int number, int i) const { return f4::load_unaligned(sums[number] + front + i - number); }
-    void clear(int i)
-    {
-        for (float* sum : {sums[0], sums[1], sums[2], sums[3]}) f4::zero().store(sum + i);
-    }
+    void write();
+    static f4 sum_at(const float* channel, int half_sample);
+    static void filter(const float* channel, float* out);
 
-    alignas(16) float sums[4][128];
+    StepBuffer& out;
+    StepGains gains{};
     int collected = 0;
-    std::uint32_t to[capacity], row[capacity];
-    alignas(16) float rest[capacity], height[capacity];
+    std::int32_t to[capacity], row[capacity];
+    float height[capacity];
+    alignas(16) float sums[2 * channel_length]; // the second channel in stereo only
 };

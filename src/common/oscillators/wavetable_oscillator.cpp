@@ -145,7 +145,7 @@ struct WavetableOscillator::Staircase
     const int size, count; // of the table, and of the steps
     const float evenly, skewed;
     const f4 even_ends; // of any four steps that aren't skewed
-    const float rest; // that the last step lasts longer
+    const float rest;   // that the last step lasts longer
     const f4 skew_v, saturate;
     const bool bent;
     const float *lower, *upper; // the tables
@@ -155,7 +155,8 @@ private:
     f4 load(const float* table, int step) const;
 };
 
-WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice, const Course& course)
+inline WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice,
+                                                 const Course& course)
     : size(course.tables.size >> voice.mip_level), count(steps_of(course.tables.size, voice.mip_level)),
       evenly(cycle * voice.formant / float(count)), skewed(evenly * voice.skew_h),
       even_ends(running_sum(f4(evenly))), rest(cycle * (1.f - voice.formant)), skew_v(course.skew_v),
@@ -198,34 +199,37 @@ inline f4 WavetableOscillator::Staircase::load(const float* table, int step) con
 
 void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& out, const Course& course)
 {
-    DenseSteps steps;
+    DenseSteps steps(out);
+    float cycles[max_voices]; // all of them first, as no voice has to wait for its own then
+    for (int i = 0; i < unison.voices; ++i) cycles[i] = cycle_length(i, 0.f);
     for (int i = 0; i < unison.voices; ++i) {
         Voice& voice = voices[i];
         if (voice.osc_state < clock.cycles()) {
-            const float cycle = cycle_length(i, 0.f);
+            steps.set_gains(gains_of(i, out.stereo));
             do {
                 if (voice.state == 0 && !begin_cycle(voice, course)) break;
-            } while (play_cycle(voice, Staircase(voice, cycle, slice, course), clock, steps));
+            } while (play_cycle(voice, cycles[i], course, clock, steps));
         }
         voice.osc_state = std::max(0., voice.osc_state - clock.cycles());
-        if (out.stereo || i == unison.voices - 1) steps.move_to(out, gains_of(i, out.stereo));
     }
+    steps.finish();
 }
 
 // As far as the block goes. True when it goes on after this cycle.
-bool WavetableOscillator::play_cycle(Voice& voice, const Staircase& staircase, NoteClock& clock,
+bool WavetableOscillator::play_cycle(Voice& voice, float cycle, const Course& course, NoteClock& clock,
                                      DenseSteps& steps)
 {
+    const Staircase staircase(voice, cycle, slice, course);
     f4 time = float(voice.osc_state), last_level = voice.last_level;
     for (int step = voice.state;; step += 4) { // four at a time
         const f4 ends = staircase.ends(step), times = time + shift_lanes<1>(ends);
         const f4 levels = staircase.levels(step, times), before = shift_in(last_level, levels);
         f4 due = times < clock.cycles();
         if (step > staircase.count - 4) due = due & (f4(0.f, 1.f, 2.f, 3.f) < float(staircase.count - step));
-        steps.add(due & clock.samples_at(times), due & (levels - before));
+        const int played = lane_bits(due) == 15 ? 4 : count(due);
+        steps.add(clock.samples_at(times), levels - before, played);
 
-        if (lane_bits(due) != 15) {
-            const int played = count(due);
+        if (played < 4) {
             voice.state = step + played;
             voice.osc_state = lane(times, played);
             voice.last_level = lane(before, played);

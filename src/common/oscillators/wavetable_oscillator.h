@@ -37,7 +37,7 @@ private:
     void follow_table(float samples_per_cycle);
     bool begin_cycle(Voice&, const Course&);
     void render_voices(NoteClock&, StepBuffer&, const Course&);
-    bool play_cycle(Voice&, const Staircase&, NoteClock&, DenseSteps&);
+    bool play_cycle(Voice&, float cycle, const Course&, NoteClock&, DenseSteps&);
 
     Voice voices[max_voices];
     OnePoleLag<float> morph_lag, skew_v_lag, saturate_lag, skew_h_lag; // one step for each block
