@@ -1,5 +1,11 @@
 #include "platform/threads.h"
 
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <thread>
+#include <vector>
+
 // The floating-point mode belongs to the processor, not to the system.
 #if defined(__SSE__) || defined(_M_X64)
 #include <xmmintrin.h>
@@ -35,3 +41,26 @@ FlushDenormals::~FlushDenormals()
 #else
 #error "How does this processor flush denormal numbers?"
 #endif
+
+void platform::share_work(std::size_t count, const std::function<void(std::size_t)>& work)
+{
+    constexpr std::size_t most_helpers = 31;
+    constexpr std::chrono::milliseconds patience(5);
+    const auto begin = std::chrono::steady_clock::now();
+    std::atomic<std::size_t> next{0};
+    const auto work_on = [&](const auto& after_each) {
+        for (std::size_t i = next++; i < count; i = next++) {
+            work(i);
+            after_each();
+        }
+    };
+    std::vector<std::jthread> helpers; // ends before what they use
+    work_on([&] {
+        const bool is_slow = std::chrono::steady_clock::now() - begin > patience;
+        while (is_slow && next < count && helpers.size() < most_helpers)
+            helpers.emplace_back([&] {
+                begin_background_thread("ovrin helper");
+                work_on([] {});
+            });
+    });
+}

@@ -2,7 +2,6 @@
 #include "vst3/processor.h"
 
 #include <cstdio>
-#include <utility>
 
 namespace vst3
 {
@@ -52,9 +51,9 @@ bool OvrinVst3Processor::announceNews()
 
 bool OvrinVst3Processor::announceNewNames()
 {
-    const std::uint64_t present =
-        synthesizer ? synthesizer->host_parameters().parameter_signature() : announcedNames;
-    if (std::exchange(announcedNames, present) == present) return false;
+    if (!synthesizer) return false;
+    const std::uint64_t present = synthesizer->host_parameters().parameter_signature();
+    if (announcedNames.exchange(present) == present) return false;
     if (componentHandler) componentHandler->restartComponent(kParamTitlesChanged);
     return true;
 }

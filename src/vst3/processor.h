@@ -5,8 +5,11 @@
 #include "vst3/single_component.h"
 #include "vst3/single_values.h"
 
+#include <atomic>
 #include <map>
 #include <memory>
+#include <thread>
+#include <vector>
 
 namespace vst3
 {
@@ -25,7 +28,7 @@ protected:
 // The synthesizer as a VST 3 host sees it. Owns the instrument between initialize and terminate and forwards
 // the host's calls to it; without one, calls answer kNotInitialized or 0.
 //
-// Threads: process comes on the audio thread, setProcessing on either;
+// Threads: process comes on the audio thread, setProcessing on either, getState and setState on any;
 // everything else on the host's UI thread.
 class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping, public InstrumentOwner
 {
@@ -70,13 +73,17 @@ public:
     IPlugView* PLUGIN_API createView(FIDString name) override;
 
     // ---- For the editor's window
-    void editorAttached(AttachedEditor& editor) { attachedEditors.push_back(&editor); }
+    void editorAttached(AttachedEditor& editor)
+    {
+        editorThread = std::this_thread::get_id();
+        attachedEditors.push_back(&editor);
+    }
     void editorRemoved(AttachedEditor& editor)
     {
         std::erase(attachedEditors, &editor);
         echoes.letGo(); // a window may close under the mouse
     }
-    float rememberedZoom = -1.f; // percent, of the last editor that was open; -1: there was none
+    std::atomic<float> rememberedZoom{-1.f}; // percent, of the last editor that was open; -1: there was none
 
     // It lives for as long as somebody has it, even if the host ends this instance under an open window.
     std::shared_ptr<Instrument> instrument() const { return synthesizer; }
@@ -107,12 +114,13 @@ private:
     const InstrumentMaker makeInstrument;
     const ViewMaker makeView; // null: hosts show controls of their own for the parameters
     std::vector<AttachedEditor*> attachedEditors;
+    std::atomic<std::thread::id> editorThread;
     std::shared_ptr<Instrument> synthesizer;
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
     HostEchoes echoes;
     SingleValues singleValues;
     int32 namesPollCounter = 0;
-    std::uint64_t announcedNames = 0; // signature of the parameters that the host has been told of
+    std::atomic<std::uint64_t> announcedNames{0}; // signature of the parameters that the host knows
 };
 }

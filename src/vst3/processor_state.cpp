@@ -11,7 +11,8 @@ namespace vst3
 tresult PLUGIN_API OvrinVst3Processor::getState(IBStream* stream)
 {
     if (!synthesizer) return kNotInitialized;
-    for (auto* editor : attachedEditors) editor->writeViewState();
+    if (editorThread == std::this_thread::get_id()) // who else would disturb them
+        for (auto* editor : attachedEditors) editor->writeViewState();
     return stream && write_all(*stream, synthesizer->save_state()) ? kResultOk : kInternalError;
 }
 

@@ -1,5 +1,7 @@
 #include "played_bank.h"
 
+#include "../stress/odd_things.h"
+
 #include <chrono>
 #include <cmath>
 
@@ -71,9 +73,7 @@ void PlayedBank::act()
     case 2:
     case 3: {
         juce::MemoryBlock read = project;
-        if (dice.one_in(4)) // damaged somewhere
-            for (int i = dice.below(20); i > 0; --i)
-                read[std::size_t(dice.below(int(read.getSize())))] = char(dice.below(256));
+        if (dice.one_in(4)) damage({static_cast<std::byte*>(read.getData()), read.getSize()}, dice);
         return bank.setStateInformation(read.getData(), int(read.getSize()));
     }
     case 4:

@@ -41,7 +41,9 @@ public:
         if (!content) {
             content = open();
             mouse.emplace(*content);
+            holds_button = false;
         }
+        if (holds_button) return go_on_dragging();
         // Half of the menus are real ones in the window, where clicks and keys find them.
         if (dice.one_in(2)) set_menu_shower([this](Menu shown, auto&&...) { menu = std::move(shown); });
         const int choice = dice.below(100);
@@ -78,15 +80,20 @@ private:
                      dice.one_in(4) ? juce::ModifierKeys::rightButtonModifier
                                     : juce::ModifierKeys::leftButtonModifier,
                      dice.any(keys));
-        for (int steps = dice.below(4); steps > 0; --steps) {
-            at = somewhere();
-            mouse->drag(at.x, at.y);
-        }
-        at = somewhere();
-        if (dice.one_in(50))
+        holds_button = true;
+        while (holds_button && !dice.one_in(8)) go_on_dragging(); // else whatever comes next comes under it
+    }
+    void go_on_dragging()
+    {
+        const auto at = somewhere();
+        mouse->drag(at.x, at.y);
+        if (dice.one_in(200))
             content.reset(); // with the button held
-        else
+        else if (dice.one_in(3))
             mouse->release(at.x, at.y);
+        else
+            return;
+        holds_button = false;
     }
     void turn_wheel()
     {
@@ -161,6 +168,7 @@ private:
     const std::vector<std::string> files;
     std::unique_ptr<juce::Component> content;
     std::optional<Mouse> mouse;
+    bool holds_button = false;
     std::optional<Menu> menu; // which is open
 };
 

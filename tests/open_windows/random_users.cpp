@@ -12,11 +12,19 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace
 {
+RandomUser::Opener editor_of(PlayedInstance& instance)
+{
+    return [&] {
+        return std::make_unique<OvrinGUIEditor>(instance.synth(), std::make_unique<WindowHost>(instance));
+    };
+}
+
 std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
 {
     std::vector<std::string> files = {user.path().string(), "/nowhere/a.fxp"};
@@ -24,10 +32,28 @@ std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
         files.push_back(user.write(name + std::string(".scl"), odd_scale(dice)).string());
         files.push_back(user.write(name + std::string(".kbm"), odd_keyboard_mapping(dice)).string());
     }
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(FACTORY_DATA))
-        if (entry.is_regular_file() && dice.one_in(10)) files.push_back(entry.path().string());
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(FACTORY_DATA)) {
+        if (!entry.is_regular_file() || !dice.one_in(10)) continue;
+        files.push_back(entry.path().string());
+        auto bytes = platform::read_file(entry.path()).value();
+        damage(bytes, dice);
+        const std::string text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+        files.push_back(user.write("Damaged/" + entry.path().filename().string(), text).string());
+    }
     return files;
 }
+
+// An instance that comes and goes while others play.
+struct Guest
+{
+    PlayedInstance instance;
+    RandomUser user;
+
+    Guest(unsigned seed, const OvrinStorage::Folders& folders, Watchdog& watchdog)
+        : instance(seed, folders, watchdog), user(seed + 1, editor_of(instance))
+    {
+    }
+};
 }
 
 // No invalid sample, and nothing for a sanitizer to find.
@@ -51,12 +77,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
         PlayedBank bank(seed + 3, folders, watchdog);
         WindowThread hosts[] = {{seed + 4, instances[0], window_thread},
                                 {seed + 5, instances[1], window_thread}};
-        const auto editor_of = [](PlayedInstance& instance) {
-            return [&] {
-                return std::make_unique<OvrinGUIEditor>(instance.synth(),
-                                                        std::make_unique<WindowHost>(instance));
-            };
-        };
+        std::optional<Guest> guest;
         // The first instance has two windows.
         RandomUser users[] = {
             {seed + 6, editor_of(instances[0]), files},
@@ -73,7 +94,9 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             bank.act();
             window_thread.begin_step();
             if (dice.one_in(4)) hosts[dice.below(2)].choose_patch(); // which comes under the click
-            RandomUser& someone = users[dice.below(4)];
+            if (dice.one_in(200))
+                guest ? guest.reset() : void(guest.emplace(unsigned(dice.below(1 << 30)), folders, watchdog));
+            RandomUser& someone = guest && dice.one_in(5) ? guest->user : users[dice.below(4)];
             someone.act();
             if (auto* editor = dynamic_cast<OvrinGUIEditor*>(someone.window())) {
                 window_thread.begin_step();

@@ -61,3 +61,9 @@ std::vector<std::byte> with_odd_numbers(const std::vector<std::byte>& project, D
     const auto* bytes = reinterpret_cast<const std::byte*>(all.data());
     return {bytes, bytes + all.size()};
 }
+
+void damage(std::span<std::byte> file, Dice& dice)
+{
+    for (int i = file.empty() ? 0 : dice.below(20); i > 0; --i)
+        file[std::size_t(dice.below(int(file.size())))] = std::byte(dice.below(256));
+}

@@ -1,5 +1,6 @@
 #include "window_thread.h"
 
+#include "../tuning/service/service.h"
 #include "common/patch/mseg_model.h"
 #include "common/storage/clipboard.h"
 #include "common/storage/file_list.h"
@@ -10,6 +11,7 @@
 #include "vst3/parameter_ids.h"
 
 #include <chrono>
+#include <cmath>
 #include <limits>
 #include <thread>
 
@@ -20,6 +22,9 @@ WindowThread::WindowThread(unsigned seed, PlayedInstance& instance, Watchdog::Wa
       patch(synth.storage.get_patch())
 {
     projects.push_back(synth.save_state());
+    constexpr double odd[] = {0., -1., 1e-9, 1e9, std::numeric_limits<double>::infinity()};
+    for (double& hertz : tuning_service.hertz)
+        hertz = dice.one_in(10) ? dice.any(odd) : 20. * std::exp2(10. * dice.share());
 }
 
 void WindowThread::act()
@@ -71,25 +76,37 @@ void WindowThread::read_a_parameter()
     controller.normalizedParamToPlain(info.id, value);
 }
 
+// Some hosts save and load on a thread of their own, while their windows go on.
 void WindowThread::use_project()
 {
-    if (dice.one_in(2)) {
-        MemoryStream stream;
-        instance.controller().getState(&stream);
-        if (projects.size() < 20)
-            projects.push_back(std::move(stream.data));
-        else
-            projects[std::size_t(dice.below(20))] = std::move(stream.data);
-        return;
-    }
+    end_project_work();
+    const bool saves = dice.one_in(2);
     MemoryStream stream;
-    stream.data = projects[std::size_t(dice.below(int(projects.size())))];
-    if (dice.one_in(3))
-        stream.data = with_odd_numbers(stream.data, dice);
-    else if (dice.one_in(4)) // damaged somewhere, but recognised
-        for (int i = dice.below(20); i > 0; --i)
-            stream.data[std::size_t(dice.from(4, int(stream.data.size()) - 1))] = std::byte(dice.below(256));
-    instance.controller().setState(&stream);
+    if (!saves) {
+        stream.data = projects[std::size_t(dice.below(int(projects.size())))];
+        if (dice.one_in(3))
+            stream.data = with_odd_numbers(stream.data, dice);
+        else if (dice.one_in(4))
+            damage(std::span(stream.data).subspan(4), dice); // but recognised
+    }
+    const bool aside = dice.one_in(3);
+    project_work = std::async(aside ? std::launch::async : std::launch::deferred,
+                              [this, saves, stream = std::move(stream)]() mutable {
+                                  if (!saves) return instance.controller().setState(&stream), Project();
+                                  instance.controller().getState(&stream);
+                                  return std::move(stream.data);
+                              });
+    if (!aside) end_project_work();
+}
+
+void WindowThread::end_project_work()
+{
+    Project saved = project_work.valid() ? project_work.get() : Project();
+    if (saved.empty()) return;
+    if (projects.size() < 20)
+        projects.push_back(std::move(saved));
+    else
+        projects[std::size_t(dice.below(20))] = std::move(saved);
 }
 
 void WindowThread::choose_patch()
@@ -205,7 +222,7 @@ void WindowThread::change_tuning()
 {
     OvrinStorage& storage = synth.storage;
     try {
-        switch (dice.below(6)) {
+        switch (dice.below(8)) {
         case 0:
         case 1:
             return storage.apply_scale(Tunings::parse_scl_text(odd_scale(dice)));
@@ -215,6 +232,11 @@ void WindowThread::change_tuning()
             return storage.set_tuning_application_mode(dice.below(2));
         case 4:
             return storage.toggle_tuning_bypass();
+        case 5:
+            tuning_service.master = dice.one_in(2);
+            return storage.connect_to_mts();
+        case 6:
+            return storage.disconnect_from_mts();
         default:
             return storage.init_standard_tuning();
         }
@@ -237,6 +259,7 @@ void WindowThread::restart()
 
 bool WindowThread::falls_silent()
 {
+    end_project_work();
     instance.be_quiet();
     const auto await = [&](double seconds_of_music, auto&& until) {
         for (double heard = 0., before = -1.; !until() && heard < seconds_of_music; before = heard) {

@@ -2,7 +2,7 @@
 
 #include "played_instance.h"
 
-#include <string>
+#include <future>
 #include <vector>
 
 // What happens on the host's window thread while an instance plays: its generic editor, project files and
@@ -22,6 +22,7 @@ private:
     void set_a_parameter();
     void read_a_parameter();
     void use_project();
+    void end_project_work();
     void route();
     void edit_patch();
     void change_effects();
@@ -35,5 +36,7 @@ private:
     Watchdog::Watched& watched; // the thread that this is used on
     OvrinSynthesizer& synth;
     OvrinPatch& patch;
-    std::vector<std::vector<std::byte>> projects;
+    using Project = std::vector<std::byte>;
+    std::vector<Project> projects;
+    std::future<Project> project_work; // on another thread; gives what was saved
 };

@@ -1,5 +1,7 @@
 #include "common/storage/folder_tree.h"
 
+#include "platform/threads.h"
+
 #include <algorithm>
 #include <system_error>
 
@@ -17,6 +19,25 @@ bool leads_back(const fs::path& link, const fs::path& root)
     }
 }
 
+struct Listing
+{
+    std::vector<fs::path> files, folders;
+    std::error_code error;
+};
+Listing list_folder(const fs::path& path, const fs::path& root)
+{
+    Listing found;
+    fs::directory_iterator entry(path, found.error);
+    for (const fs::directory_iterator end; !found.error && entry != end; entry.increment(found.error)) {
+        std::error_code dangling;
+        if (!entry->is_directory(dangling))
+            found.files.push_back(entry->path());
+        else if (!entry->is_symlink(dangling) || !leads_back(entry->path(), root))
+            found.folders.push_back(entry->path());
+    }
+    return found;
+}
+
 bool is_unpacked_skin(const FolderTree::Folder& folder)
 {
     return folder.path.extension() == ".ovrin-skin" &&
@@ -31,23 +52,22 @@ FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& i
     tree.folders.push_back({.path = root, .files = {}});
     std::error_code error;
     if (!fs::is_directory(root, error)) return tree;
-    for (std::size_t next = 0; next < tree.folders.size() && !(is_cancelled && is_cancelled()); ++next) {
-        FolderTree::Folder folder = std::move(tree.folders[next]); // the vector grows
-        std::vector<fs::path> below;
-        fs::directory_iterator entry(folder.path, error);
-        for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
-            std::error_code dangling;
-            if (!entry->is_directory(dangling))
-                folder.files.push_back(entry->path());
-            else if (!entry->is_symlink(dangling) || !leads_back(entry->path(), root))
-                below.push_back(entry->path());
+    for (std::size_t level = 0; level < tree.folders.size();) {
+        std::vector<Listing> listings(tree.folders.size() - level);
+        platform::share_work(listings.size(), [&](std::size_t i) {
+            if (!(is_cancelled && is_cancelled()))
+                listings[i] = list_folder(tree.folders[level + i].path, root);
+        });
+        for (Listing& listing : listings) {
+            FolderTree::Folder& folder = tree.folders[level];
+            folder.files = std::move(listing.files);
+            if (listing.error && tree.failure.empty())
+                tree.failure = fs::filesystem_error("Cannot read folder", folder.path, listing.error).what();
+            if (!is_unpacked_skin(folder))
+                for (fs::path& path : listing.folders)
+                    tree.folders.push_back({std::move(path), int(level), {}});
+            ++level;
         }
-        if (error && tree.failure.empty())
-            tree.failure = fs::filesystem_error("Cannot read folder", folder.path, error).what();
-        error.clear();
-        if (!is_unpacked_skin(folder))
-            for (fs::path& path : below) tree.folders.push_back({std::move(path), int(next), {}});
-        tree.folders[next] = std::move(folder);
     }
     return tree;
 }

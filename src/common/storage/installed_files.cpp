@@ -1,6 +1,7 @@
 #include "common/storage/installed_files.h"
 
 #include "platform/files.h"
+#include "platform/threads.h"
 
 #include <utility>
 
@@ -157,12 +158,16 @@ void InstalledFiles::publish(FolderTree factory, FolderTree user)
 
 InstalledFiles::Texts InstalledFiles::read_effect_presets(const FolderTree& tree, const Texts& known) const
 {
+    const auto files = tree.files_below(user_path / "FXSettings", effect_preset);
+    std::vector<std::string> contents(files.size());
+    platform::share_work(files.size(), [&](std::size_t i) {
+        const auto present = known.find(files[i]);
+        if (present != known.end())
+            contents[i] = present->second;
+        else if (!worker.is_stopping())
+            contents[i] = platform::read_text(files[i]).value_or("");
+    });
     Texts texts;
-    for (const fs::path& file : tree.files_below(user_path / "FXSettings", effect_preset)) {
-        if (worker.is_stopping()) break;
-        const auto present = known.find(file);
-        texts.emplace(file,
-                      present == known.end() ? platform::read_text(file).value_or("") : present->second);
-    }
+    for (std::size_t i = 0; i < files.size(); ++i) texts.emplace(files[i], std::move(contents[i]));
     return texts;
 }

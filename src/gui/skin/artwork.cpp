@@ -5,6 +5,7 @@
 #include "gui/skin/linked_images.h"
 #include "platform/desktop.h"
 #include "platform/files.h"
+#include "platform/threads.h"
 
 #include <png.h>
 
@@ -12,11 +13,15 @@
 #include <map>
 #include <optional>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 namespace
 {
 constexpr std::uint64_t most_pixels = 64 << 20; // of all PNG files together
 constexpr float farthest = 1e6f;                // from the corner, in pixels
+
+using Bytes = std::vector<std::byte>;
 
 // Everything that was read, until JUCE ends: drawables are components.
 struct Shelf : juce::DeletedAtShutdown
@@ -32,9 +37,10 @@ struct Shelf : juce::DeletedAtShutdown
     struct File
     {
         std::optional<platform::FileVersion> version;
+        std::optional<Bytes> unseen; // until somebody wants to see the artwork
         Artwork artwork;
     };
-    std::map<std::string, File> files; // by path; read again when they have changed
+    std::map<std::string, File> files; // by path
 
     // What has been drawn is kept elsewhere, so files may go that will hardly be asked for again.
     void make_room(std::uint64_t more_pixels)
@@ -133,12 +139,11 @@ bool references_end(const juce::XmlElement& element, std::map<juce::String, juce
 }
 
 // JUCE's own reader ends the host when a file is damaged.
-juce::Image read_png(const std::string& path)
+juce::Image read_png(const Bytes& file)
 {
-    const auto file = platform::read_file(platform::path_from_utf8(path));
     png_image png = {};
     png.version = PNG_IMAGE_VERSION;
-    if (!file || !png_image_begin_read_from_memory(&png, file->data(), file->size())) return {};
+    if (!png_image_begin_read_from_memory(&png, file.data(), file.size())) return {};
     png.format = PNG_FORMAT_BGRA;
     const auto free_png = std::unique_ptr<png_image, decltype(&png_image_free)>(&png, png_image_free);
     const auto pixel_count = std::uint64_t(png.width) * png.height;
@@ -162,15 +167,31 @@ const Artwork& Artwork::linked_in(int id)
     return entry->second;
 }
 
+void Artwork::look_at_files(const std::vector<std::string>& paths)
+{
+    auto& files = Shelf::get().files;
+    std::vector<Shelf::File> found(paths.size());
+    platform::share_work(paths.size(), [&](std::size_t i) {
+        const auto path = platform::path_from_utf8(paths[i]);
+        found[i].version = platform::version_of(path);
+        const auto known = files.find(paths[i]);
+        if (known == files.end() || known->second.version != found[i].version)
+            found[i].unseen = platform::read_file(path).value_or(Bytes());
+    });
+    for (std::size_t i = 0; i < paths.size(); ++i)
+        if (found[i].unseen) files.insert_or_assign(paths[i], std::move(found[i]));
+}
+
 const Artwork& Artwork::from_file(const std::string& path)
 {
-    const auto version = platform::version_of(platform::path_from_utf8(path));
     auto& files = Shelf::get().files;
-    const auto known = files.find(path);
-    if (known != files.end() && known->second.version == version) return known->second.artwork;
-    if (known != files.end()) files.erase(known);
-    Shelf::File read_now{version, read(path)}; // may empty the shelf
-    return files.insert_or_assign(path, std::move(read_now)).first->second.artwork;
+    if (!files.contains(path)) look_at_files({path});
+    if (files.at(path).unseen) {
+        auto file = files.extract(path); // the others may have to make room
+        file.mapped().artwork = read(path, *std::exchange(file.mapped().unseen, {}));
+        files.insert(std::move(file));
+    }
+    return files.at(path).artwork;
 }
 
 std::uint64_t Artwork::pixels_kept()
@@ -178,13 +199,12 @@ std::uint64_t Artwork::pixels_kept()
     return Shelf::get().pixels();
 }
 
-Artwork Artwork::read(const std::string& path)
+Artwork Artwork::read(const std::string& path, const std::vector<std::byte>& file)
 {
     Artwork artwork;
     const auto type = juce::String::fromUTF8(path.c_str()).toLowerCase();
-    if (type.endsWith("png")) artwork.image = read_png(path);
-    if (type.endsWith("svg"))
-        if (const auto text = platform::read_text(platform::path_from_utf8(path))) artwork = parse(*text);
+    if (type.endsWith("png")) artwork.image = read_png(file);
+    if (type.endsWith("svg")) artwork = parse({reinterpret_cast<const char*>(file.data()), file.size()});
     if (!artwork.is_readable()) platform::write_to_error_stream("Unable to load SVG Image " + path + "\n");
     return artwork;
 }

@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -13,7 +14,10 @@ class Artwork
 {
 public:
     static const Artwork& linked_in(int id);
-    static const Artwork& from_file(const std::string& path); // SVG or PNG
+    static const Artwork& from_file(const std::string& path); // SVG or PNG, as they were when last looked at
+
+    // Reads what is new or has changed. Slow disks answer for many files at once.
+    static void look_at_files(const std::vector<std::string>& paths);
 
     bool is_readable() const { return document || image.isValid(); }
 
@@ -30,7 +34,7 @@ public:
 
 private:
     static Artwork parse(std::string_view svg);
-    static Artwork read(const std::string& path);
+    static Artwork read(const std::string& path, const std::vector<std::byte>& file);
 
     // What an SVG is made of. A frame that is a document in itself is read when it is first drawn.
     struct Shape

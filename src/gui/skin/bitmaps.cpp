@@ -1,6 +1,7 @@
 #include "gui/skin/bitmaps.h"
 
 #include "common/base/text.h"
+#include "gui/skin/artwork.h"
 #include "gui/skin/skin.h"
 
 #include <memory>
@@ -57,4 +58,16 @@ CScalableBitmap* OvrinBitmaps::loadBitmapByPathForID(const std::string& path, in
 CScalableBitmap* OvrinBitmaps::loadBitmapByPathForStringID(const std::string& path, const std::string& id)
 {
     return load(by_string_id[lower_case(id)], path);
+}
+
+void OvrinBitmaps::lookAtFiles() const
+{
+    std::vector<std::string> paths;
+    const auto add_files = [&](const auto& bitmaps) {
+        for (const auto& [id, bitmap] : bitmaps)
+            for (const auto& [percent, path] : bitmap->files()) paths.push_back(path);
+    };
+    add_files(by_id);
+    add_files(by_string_id);
+    Artwork::look_at_files(paths);
 }

@@ -8,8 +8,8 @@
 #include <vector>
 
 // All images of one window: those linked in, by number (common/layout/image_list.h), and those of its skin,
-// by the ids that it gives them. Making a store costs next to nothing:
-// images are read when they are first drawn.
+// by the ids that it gives them. Making a store costs next to nothing: images are made when they are first
+// drawn.
 class OvrinBitmaps
 {
 public:
@@ -23,6 +23,8 @@ public:
     // Files of a skin. They replace what had the id.
     CScalableBitmap* loadBitmapByPathForID(const std::string& path, int id);
     CScalableBitmap* loadBitmapByPathForStringID(const std::string& path, const std::string& id);
+
+    void lookAtFiles() const; // all at once, before they are drawn one by one
 
 private:
     std::map<int, std::unique_ptr<CScalableBitmap>> by_id;

@@ -23,8 +23,9 @@ public:
     // A PNG file in finer pixels, for this zoom and those up to the next one.
     void addZoomLevelImage(std::string path, int percent);
 
-    int resource_id() const { return id; }                // -1: from a file
-    const std::string& file_name() const { return path; } // empty: linked in
+    const std::map<int, std::string>& files() const { return zoom_levels; } // by percent
+    int resource_id() const { return id; }                                  // -1: from a file
+    const std::string& file_name() const { return path; }                   // empty: linked in
 
 private:
     // A part as it was drawn: offset, size, and where it begins within a device pixel.

@@ -7,10 +7,13 @@
 #include "common/storage/user_defaults.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
+#include "platform/threads.h"
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
 #include <set>
+#include <tuple>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -87,13 +90,20 @@ void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
 const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
 {
     if (std::exchange(are_named, true)) return skins;
-    for (Entry& skin : skins) {
+    std::mutex guard; // over the names
+    platform::share_work(skins.size(), [&](std::size_t i) {
+        Entry& skin = skins[i];
         const auto path = platform::path_from_utf8(skin.root + skin.name + "skin.xml");
-        const auto [known, is_new] = names.try_emplace({skin.root + skin.name, platform::version_of(path)});
-        if (is_new) known->second = read_names(path, skin.name);
-        skin.displayName = known->second.first;
-        skin.category = known->second.second;
-    }
+        const std::pair key(skin.root + skin.name, platform::version_of(path));
+        std::unique_lock lock(guard);
+        if (!names.contains(key)) {
+            lock.unlock();
+            auto read = read_names(path, skin.name);
+            lock.lock();
+            names.emplace(key, std::move(read));
+        }
+        std::tie(skin.displayName, skin.category) = names.at(key);
+    });
     std::ranges::stable_sort(skins, {}, [](const Entry& skin) { return lower_case(skin.displayName); });
     return skins;
 }

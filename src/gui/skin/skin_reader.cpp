@@ -65,6 +65,7 @@ bool Skin::reloadSkin(const std::shared_ptr<OvrinBitmaps>& bitmaps)
     Skin next(root, name);
     next.color_loop_shown = color_loop_shown;
     if (!next.read(*bitmaps)) return false;
+    bitmaps->lookAtFiles();
     *this = std::move(next);
     return true;
 }
