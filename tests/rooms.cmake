@@ -1,7 +1,7 @@
 # Each room of the source tree uses those before it in this list, never those after it (docs/architecture.md).
 cmake_minimum_required(VERSION 3.22)
 set(rooms platform common/base common/dsp common/tuning common/parameters common/layout common/wavetable common/patch
-          common/storage common/filters common/oscillators common/effects engine
+          common/filters common/oscillators common/effects common/storage engine
           gui/window gui/skin gui/controls gui/mseg gui/editor
           vst3 effectsbank)
 

@@ -1,4 +1,5 @@
 #include "common/layout/connectors.h"
+#include "common/patch/sound_context.h"
 #include "support.h"
 
 #include <set>
@@ -104,21 +105,6 @@ TEST(FilterMenu, OffersEveryTypeOnceInItsGroup)
     EXPECT_EQ(mapper.name(10), "Vintage Ladder");
 }
 
-namespace
-{
-struct Instance final : ParameterContext
-{
-    OvrinPatch patch{this};
-
-    OvrinPatch& get_patch() override { return patch; }
-    bool high_precision_readouts() const override { return false; }
-    int middle_c_octave() const override { return 1; }
-    bool semitones_are_keys() const override { return false; }
-    bool is_channel_split() const override { return false; }
-    int filter_type_beside(const Parameter&) const override { return 0; }
-};
-}
-
 TEST(LfoParameters, FollowTheShape)
 {
     struct Case
@@ -133,8 +119,8 @@ TEST(LfoParameters, FollowTheShape)
         {ls_step_sequencer, true, "Phase", true, false}, {ls_envelope, false, "Phase", true, true},
         {ls_function, false, "Phase", true, true},
     };
-    const auto instance = std::make_unique<Instance>();
-    LFOStorage& lfo = instance->patch.scene[1].lfo[7];
+    SoundContext instance;
+    LFOStorage& lfo = instance.get_patch().scene[1].lfo[7];
     for (const Case& expected : cases) {
         lfo.shape.value.i = expected.shape;
         lfo.rate.deactivated = expected.rate_off;

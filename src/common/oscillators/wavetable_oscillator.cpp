@@ -4,7 +4,6 @@
 #include "common/dsp/lanes.h"
 #include "common/oscillators/dense_steps.h"
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
 
 #include <algorithm>
 #include <limits>

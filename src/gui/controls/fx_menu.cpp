@@ -2,9 +2,9 @@
 
 #include "common/effects/collection/registry.h"
 #include "common/effects/effect_slot.h"
-#include "common/effects/fx_presets.h"
 #include "common/layout/image_ids.h"
 #include "common/parameters/value_names.h"
+#include "common/storage/fx_presets.h"
 #include "common/storage/storage.h"
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"

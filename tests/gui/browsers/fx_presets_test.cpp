@@ -1,4 +1,4 @@
-#include "common/effects/fx_presets.h"
+#include "common/storage/fx_presets.h"
 #include "installation.h"
 
 #include <gmock/gmock.h>

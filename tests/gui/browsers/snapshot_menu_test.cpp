@@ -2,7 +2,7 @@
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/mouse.h"
-#include "common/effects/fx_presets.h"
+#include "common/storage/fx_presets.h"
 #include "gui/controls/fx_menu.h"
 #include "gui/controls/osc_menu.h"
 #include "gui/window/picture.h"
