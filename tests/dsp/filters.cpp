@@ -129,8 +129,6 @@ TEST(BiquadFilter, NewCoefficientsGlideInAndTheFirstDoNot)
     EXPECT_FLOAT_EQ(last_of_block(), 1.f);
     filter.set_coefficients(1., 0., 0., 2., 0., 0.);
     EXPECT_NEAR(last_of_block(), 1.12f, 0.002f);
-    filter.coeff_instantize();
-    EXPECT_FLOAT_EQ(last_of_block(), 2.f);
     filter.reset();
     filter.set_coefficients(1., 0., 0., 5., 0., 0.);
     EXPECT_FLOAT_EQ(last_of_block(), 5.f);

@@ -167,7 +167,6 @@ TEST(RateTables, EveryInstanceHasItsOwnRate)
     for (const RateTables* tables : {&slow, &fast}) {
         const double rate = tables->samplerate;
         // An envelope stage of two seconds.
-        EXPECT_NEAR(1. / tables->envelope_rate_linear(1.f) * 32. / rate, 2., 1e-4);
         EXPECT_NEAR(1. / tables->envelope_rate_linear_clamped(1.f) * 32. / rate, 2., 1e-4);
         float sine, cosine;
         tables->note_to_omega(12.f, sine, cosine);

@@ -72,7 +72,6 @@ TEST(ControllerSource, BipolarMacro)
     macro.set_target01(0.25f);
     macro.process_block();
     EXPECT_FLOAT_EQ(macro.get_output(), -0.5f);
-    EXPECT_FLOAT_EQ(macro.get_output_unipolar(), 0.25f);
     EXPECT_FLOAT_EQ(macro.get_target_unipolar(), 0.25f);
     macro.reset();
     EXPECT_FALSE(macro.is_bipolar());

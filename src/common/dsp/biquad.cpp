@@ -16,11 +16,6 @@ void BiquadFilter::set_coefficients(double a0, double a1, double a2, double b0, 
     first_run = false;
 }
 
-void BiquadFilter::coeff_instantize()
-{
-    current = target;
-}
-
 void BiquadFilter::coeff_lowpass(double omega, double q)
 {
     if (omega > pi) return pass_through();

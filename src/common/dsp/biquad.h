@@ -20,7 +20,6 @@ public:
                              double base_gain);
     void coeff_peak_eq(double omega, double bandwidth_octaves, double gain_db);
     void set_coefficients(double a0, double a1, double a2, double b0, double b1, double b2);
-    void coeff_instantize(); // no glide to the present targets
 
     void process(float* left, float* right, int count); // in place
     void process_block(float* left, float* right);      // 32 samples

@@ -52,15 +52,6 @@ void RateTables::note_to_omega(float note, float& sin_out, float& cos_out) const
     cos_out = position.between(table_note_omega_ignoring_tuning[1]);
 }
 
-float RateTables::envelope_rate_linear(float log2_seconds) const
-{
-    const float place = log2_seconds * 16.f + 256.f;
-    const int entry = int(place);
-    const float fraction = place - float(entry);
-    return (1.f - fraction) * table_envrate_linear[entry & (notes - 1)] +
-           fraction * table_envrate_linear[(entry + 1) & (notes - 1)];
-}
-
 float RateTables::envelope_rate_linear_clamped(float log2_seconds) const
 {
     const float place = log2_seconds * 16.f + 256.f;

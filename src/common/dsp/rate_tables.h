@@ -44,8 +44,7 @@ public:
     // Sine and cosine of 2 pi f / (2 x sample rate) for a note relative to A 440 Hz; never retuned.
     void note_to_omega(float note, float& sin_out, float& cos_out) const;
 
-    // How far a stage of 2^x seconds moves in one block; the plain form wraps outside its table.
-    float envelope_rate_linear(float log2_seconds) const;
+    // How far a stage of 2^x seconds moves in one block.
     float envelope_rate_linear_clamped(float log2_seconds) const;
 
 private:

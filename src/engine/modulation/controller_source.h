@@ -30,20 +30,17 @@ public:
     void set_target01(float value); // 0 to 1, for -1 to 1 when bipolar
     void set_at_once(float value);  // not while the audio thread moves it
     float get_target() const { return target.load(std::memory_order_relaxed); }
-    float get_target_unipolar() const { return to_unipolar(get_target()); }
+    float get_target_unipolar() const { return is_bipolar() ? 0.5f * get_target() + 0.5f : get_target(); }
 
     void process_block() override;
     // The same, but arrives when nearer than the threshold. True while it moves.
     bool step_toward_target(float threshold);
 
     void reset() override; // to 0, unipolar
-    float get_output_unipolar() const override { return to_unipolar(get_output()); }
     bool is_bipolar() const override { return bipolar.load(std::memory_order_relaxed); }
     void set_bipolar(bool b) override { bipolar.store(b, std::memory_order_relaxed); }
 
 private:
-    float to_unipolar(float value) const { return is_bipolar() ? 0.5f * value + 0.5f : value; }
-
     const RateTables* rates = nullptr;
     std::atomic<int> smoothing_mode{legacy};
     std::atomic<float> target{0.f};

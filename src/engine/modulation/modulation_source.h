@@ -21,7 +21,6 @@ public:
     float get_output() const { return output.load(std::memory_order_relaxed); }
     void set_output(float value) { output.store(value, std::memory_order_relaxed); }
 
-    virtual float get_output_unipolar() const { return get_output(); }
     virtual bool is_bipolar() const { return false; }
     virtual void set_bipolar(bool) {}
 
