@@ -84,6 +84,7 @@ void TwistOscillator::play(int samples)
 void TwistOscillator::start_note(const NoteStart& start)
 {
     constexpr float fast = 58.f, slow = 20.f; // samples that count at either pitch; glides count half
+    if (start.is_display) voice.draw_from(display_random);
     drift_noise.start(start.adrift);
     follow_controls();
     follow_gate();

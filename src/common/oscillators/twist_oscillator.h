@@ -28,6 +28,7 @@ private:
     void play(int samples);
     void play_bent(float note, float fm_depth);
 
+    SharedRandom display_random; // else a wave with noise in it would never look the same
     quenna::EngineVoice voice;
     quenna::VoicePatch patch;
     quenna::EngineRateResampler resampler;

@@ -44,6 +44,27 @@ TEST(OscillatorDisplay, LooksTheSameAtEveryRate)
     EXPECT_THAT(draw_oscillator(player.storage, 0, 0, 141), IsEmpty());
 }
 
+// Windows are drawn again whenever the mouse passes.
+TEST(OscillatorDisplay, StaysTheSameWhileTheSoundDoes)
+{
+    const auto expect_same = [](OscillatorPlayer& player, int choice) {
+        const auto wave = draw_oscillator(player.storage, 0, 0, 141);
+        EXPECT_EQ(draw_oscillator(player.storage, 0, 0, 141), wave)
+            << player.slot.type.value.i << " " << choice;
+    };
+    for (int type = 0; type < n_osc_types; ++type) {
+        OscillatorPlayer player(type);
+        const Parameter& first = player.slot.p[0];
+        if (first.value_kind == ValueKind::floating)
+            expect_same(player, 0);
+        else // waves, exciters, engines
+            for (int choice = first.min_value.i; choice <= first.max_value.i; ++choice) {
+                player.set_int(0, choice);
+                expect_same(player, choice);
+            }
+    }
+}
+
 TEST(OscillatorDisplay, ShowsEveryType)
 {
     const DefaultLook look;

@@ -102,7 +102,7 @@ void EngineVoice::render(const VoicePatch& patch, float* out, float* aux, int si
 {
     const EngineType& type = engine_type(patch.engine);
     if (&type != manner.type) {
-        engine = type.create(engine_memory, random);
+        engine = type.create(engine_memory, *random);
         engine->enveloped = type.enveloped;
         out_stage.restart_limiter();
     }

@@ -71,8 +71,10 @@ private:
 class EngineVoice
 {
 public:
-    explicit EngineVoice(SharedRandom& random) : random(random) {}
+    explicit EngineVoice(SharedRandom& random) : random(&random) {}
     EngineVoice(const EngineVoice&) = delete; // the engine lives in here
+
+    void draw_from(SharedRandom& other) { random = &other; } // before the first sound
 
     // Up to Engine::longest_call samples of both sounds, within full scale.
     // out and aux have room for whole quads.
@@ -81,7 +83,7 @@ public:
 private:
     Trigger follow_trigger(const VoicePatch&);
 
-    SharedRandom& random;
+    SharedRandom* random;
     // What can't change without a break in the sound
     struct Manner
     {
