@@ -1,5 +1,6 @@
 #pragma once
 
+#include "../support/chance.h"
 #include "../support/empty_installation.h"
 #include "engine/synthesizer.h"
 #include "platform/threads.h"
@@ -26,6 +27,7 @@ struct Player
     Player()
     {
         folder.messages.clear();
+        seed_everything(synth.storage);
         synth.set_samplerate(rate);
         for (SceneStorage& scene : patch.scene) {
             set(scene.osc[0].type, ot_sine);

@@ -308,9 +308,9 @@ TEST(EveryOscillator, Drifts)
                             {"alias", ot_alias}};
     for (const Sound& sound : sounds) {
         double lowest = 1e9, highest = -1e9;
+        OscillatorPlayer player(sound);
+        player.drift = 1.f;
         for (int note = 0; note < 12; ++note) {
-            OscillatorPlayer player(sound);
-            player.drift = 1.f;
             player.start(69.f);
             player.oscillator->init(69.f, false, true);
             player.play(69.f, 300);

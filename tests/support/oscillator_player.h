@@ -1,5 +1,6 @@
 #pragma once
 
+#include "chance.h"
 #include "common/oscillators/oscillator_types.h"
 #include "common/patch/slot_types.h"
 #include "empty_installation.h"
@@ -42,6 +43,7 @@ struct OscillatorPlayer
     explicit OscillatorPlayer(int type)
     {
         storage.set_samplerate(float(rate / 2.));
+        seed_everything(storage);
         storage.get_patch().character.value.i = 1; // neutral
         slot.type.value.i = type;
         slot.retrigger.value.b = true;
