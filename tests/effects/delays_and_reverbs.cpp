@@ -77,6 +77,18 @@ TEST(DualDelay, RingsAsLongAsItsEchoes)
     EXPECT_EQ(endless.effect->ringout_blocks(), Effect::never);
 }
 
+// With both at their ends each echo would be louder than the last: the clipper in the loop holds them.
+TEST(DualDelay, StandsAtFullLevelWithFullFeedbackAndCrossfeed)
+{
+    EffectPlayer player(fxt_delay, {{0, -4.f}, {1, -4.f}, {2, 1.f}, {3, 1.f}});
+    player.play(1500, sine(220., 0.1));
+    player.play_silence(1500);
+    const double level = rms(player.left);
+    player.play_silence(60 * 1500);
+    EXPECT_NEAR(decibels(rms(player.left) / level), 0., 0.5);
+    EXPECT_LT(peak(player.left), 2.f);
+}
+
 // Two voices meet at the far end of the swing when the others are a third of a cycle away from it.
 TEST(Chorus, VoicesSwingAroundTheTime)
 {
