@@ -1,3 +1,4 @@
+#include "../gui/support/place_of.h"
 #include "engine/synthesizer.h"
 #include "gui/window/cursor_control.h"
 #include "gui/window/held_buttons.h"
@@ -308,9 +309,12 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     EXPECT_EQ(host.size(), juce::Point(904, 569));
     ASSERT_TRUE(host.shows(0x0a1c38, 451, 401)); // behind the modulation sources
 
-    move(host, 165, 281); // the first oscillator alone
-    button(host, 165, 281, true);
-    button(host, 165, 281, false);
+    const auto& editor = *find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
+    const Parameter& solo = editor.synth.storage.get_patch().scene[0].mixer[0].solo;
+    const auto [x, y] = place_of(editor, solo).roundToInt();
+    move(host, x, y);
+    button(host, x, y, true);
+    button(host, x, y, false);
     EXPECT_TRUE(std::regex_match(handler.heard, std::regex("begin (\\d+); set \\1; end \\1; ")))
         << handler.heard;
 

@@ -22,6 +22,14 @@
 
 using namespace Steinberg;
 
+template <class Wanted> Wanted* find(juce::Component& inside)
+{
+    if (auto* found = dynamic_cast<Wanted*>(&inside)) return found;
+    for (auto* child : inside.getChildren())
+        if (auto* found = find<Wanted>(*child)) return found;
+    return nullptr;
+}
+
 template <class Interface> class HostObject : public Interface
 {
 public:

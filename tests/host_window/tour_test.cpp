@@ -1,3 +1,4 @@
+#include "../gui/support/place_of.h"
 #include "../support/temporary_folder.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
@@ -15,14 +16,6 @@
 namespace
 {
 std::string user_folder; // of the next instance
-
-template <class Wanted> Wanted* find(juce::Component& inside)
-{
-    if (auto* found = dynamic_cast<Wanted*>(&inside)) return found;
-    for (auto* child : inside.getChildren())
-        if (auto* found = find<Wanted>(*child)) return found;
-    return nullptr;
-}
 
 // Somebody makes a sound of their own, with nothing but the mouse and the keys.
 class Tour : public RealWindows
@@ -51,28 +44,35 @@ protected:
     }
 
     // ---- The hand. Places are those of the window at 100 %.
-    void press(float x, float y, unsigned which = Button1)
+    using Place = juce::Point<float>;
+    template <class Control> Place at(const Control& control, float x = 0.5f, float y = 0.5f) const
     {
-        move(*window, on_screen(x), on_screen(y));
-        button(*window, on_screen(x), on_screen(y), true, which);
+        return place_of(*editor, control, x, y);
     }
-    void release(float x, float y, unsigned which = Button1)
+    void press(Place place, unsigned which = Button1)
     {
-        button(*window, on_screen(x), on_screen(y), false, which);
+        const auto [x, y] = on_screen(place);
+        move(*window, x, y);
+        button(*window, x, y, true, which);
     }
-    void click(float x, float y, unsigned which = Button1)
+    void release(Place place, unsigned which = Button1)
     {
-        press(x, y, which);
-        release(x, y, which);
+        const auto [x, y] = on_screen(place);
+        button(*window, x, y, false, which);
     }
-    void drag(float x, float y, float to_x, float to_y)
+    void click(Place place, unsigned which = Button1)
     {
-        press(x, y);
-        move(*window, on_screen((x + to_x) / 2), on_screen((y + to_y) / 2));
-        move(*window, on_screen(to_x), on_screen(to_y));
-        release(to_x, to_y);
+        press(place, which);
+        release(place, which);
     }
-    int on_screen(float place) const { return juce::roundToInt(place * editor->zoom()); }
+    void drag(Place from, Place to)
+    {
+        press(from);
+        for (const Place place : {(from + to) / 2.f, to})
+            move(*window, on_screen(place).x, on_screen(place).y);
+        release(to);
+    }
+    juce::Point<int> on_screen(Place place) const { return (place * editor->zoom()).roundToInt(); }
 
     // Clicks on entries of the menus that are open, by how their texts begin. The last one counts.
     void choose(std::initializer_list<std::string_view> path)
@@ -85,8 +85,7 @@ protected:
             for (int row = 0; row < panel->count(); ++row)
                 if (juce::String(panel->entry(row).text).trim().toStdString().starts_with(text)) found = row;
             ASSERT_NE(found, MenuPanel::none) << text;
-            const auto place = editor->getLocalArea(panel, panel->bounds_of(found)).toFloat().getCentre();
-            click(place.x, place.y);
+            click(editor->getLocalArea(panel, panel->bounds_of(found)).toFloat().getCentre());
         }
     }
     void type(std::string_view text)
@@ -113,73 +112,77 @@ protected:
 // Each request may take its time, on a screen elsewhere above all.
 TEST_F(Tour, AsksTheScreenLittleForATab)
 {
-    click(100, 75);
+    click(at("osc.select", 0.5f));
     const auto before = requests_to_screen();
-    click(128, 75);
+    click(at("osc.select", 0.9f));
     EXPECT_EQ(editor->oscillator(), 2);
     EXPECT_LT(requests_to_screen() - before, 40u);
 }
 
 TEST_F(Tour, ThroughASoundOfOnesOwn)
 {
-    click(350, 25);
+    click(at("controls.patch_browser"));
     choose({"Pads", "Glass Choir"});
     ASSERT_EQ(patch().name, "Glass Choir");
 
     Parameter& cutoff = patch().scene[0].filterunit[0].cutoff;
     const Parameter& resonance = patch().scene[0].filterunit[0].resonance;
     const float before = cutoff.value.f;
-    drag(370, 223, 340, 223);
+    drag(at(cutoff), at(cutoff, 0.3f));
     EXPECT_LT(cutoff.value.f, before);
     EXPECT_TRUE(std::regex_match(edits.heard, std::regex("begin (\\d+); (set \\1; )+end \\1; ")))
         << edits.heard;
 
-    click(180, 449); // LFO 3, and again for its depths
-    click(180, 449);
-    drag(330, 245, 400, 245);
-    click(180, 449);
+    const auto lfo = at(*editor->buttonOf(ms_lfo1 + 2));
+    click(lfo);
+    click(lfo); // and again for its depths
+    drag(at(resonance, 0.2f), at(resonance, 0.7f));
+    click(lfo);
     EXPECT_TRUE(synth().modulation.is_modulated(resonance.id, ms_lfo1 + 2));
     look("depth");
 
-    click(277, 533); // it becomes a sequence of steps
-    drag(314, 495, 590, 550);
+    const Parameter& shape = patch().scene[0].lfo[2].shape;
+    click(at(shape, 0.12f, 0.63f)); // it becomes a sequence of steps
+    drag(at(shape, 0.22f, 0.18f), at(shape, 0.99f, 0.83f));
     const std::span steps(patch().stepsequences[0][2].steps);
     EXPECT_GT(steps.front(), 0.5f);
     EXPECT_TRUE(std::ranges::is_sorted(steps, std::greater()));
     look("steps");
 
-    click(793, 85);
-    click(825, 202);
+    const auto first_insert = at("fx.selector", 0.23f, 0.13f),
+               second_insert = at("fx.selector", 0.45f, 0.13f);
+    click(first_insert);
+    click(at("fx.type"));
     choose({"Delay", "Slapback"});
     const int second = patch().fx[1].type.value.i;
-    drag(793, 85, 820, 85);
+    drag(first_insert, second_insert);
     EXPECT_EQ(patch().fx[0].type.value.i, second);
     EXPECT_EQ(patch().fx[1].type.value.i, fxt_delay);
 
-    click(380, 223, Button3);
+    click(at(cutoff), Button3);
     choose({"Edit value"});
     type("440");
     look("typein");
     press_key(*window, XK_Return);
     EXPECT_NEAR(cutoff.value.f, 0.f, 0.001f);
 
-    click(528, 48);
+    click(at("controls.patch.store"));
     type("tour");
-    click(507, 195);
+    click(at(button_called("OK", *editor->overlays().contentOf(storePatchOverlay))));
     ASSERT_EQ(patch().name, "tour");
     EXPECT_TRUE(std::filesystem::exists(folder / "Pads/tour.fxp"));
 
-    click(350, 25);
+    click(at("controls.patch_browser"));
     choose({"Keys", ""}); // any
     ASSERT_NE(patch().name, "tour");
-    click(350, 25);
+    click(at("controls.patch_browser"));
     choose({"Pads", "tour"});
     ASSERT_EQ(patch().name, "tour");
     EXPECT_TRUE(synth().modulation.is_modulated(resonance.id, ms_lfo1 + 2));
     EXPECT_TRUE(std::ranges::is_sorted(steps, std::greater()));
     EXPECT_EQ(patch().fx[1].type.value.i, fxt_delay);
 
-    click(380, 223, Button3);
+    click(at(cutoff), Button3);
     choose({"MIDI learn"});
     look("learning");
     for (const int value : {10, 127}) {
@@ -189,20 +192,20 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
     EXPECT_EQ(cutoff.midictrl, 21);
     EXPECT_GT(cutoff.get_value_normalized(), 0.9f);
 
-    click(577, 48);
+    click(at("controls.status.zoom"));
     choose({"Zoom to 150%"});
     EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1356, 853); }));
 
-    click(577, 48);
+    click(at("controls.status.zoom"));
     choose({"Zoom to 400%"}); // the way back stays on the screen
     EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1536, 967); }));
-    click(577, 48);
+    click(at("controls.status.zoom"));
     choose({"Zoom to 150%"});
     loop.run_until([&] { return window->size().x == 1356; });
 
-    click(868, 557);
+    click(at("controls.ovrin_menu"));
     choose({"Skins", "Rescan"});
-    click(868, 557);
+    click(at("controls.ovrin_menu"));
     choose({"Skins", "Mine"});
     EXPECT_EQ(editor->skin()->displayName, "Mine");
     EXPECT_EQ(window->size(), juce::Point(1356, 853));

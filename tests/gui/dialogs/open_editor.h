@@ -4,6 +4,7 @@
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
+#include "../support/place_of.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
 
@@ -29,9 +30,9 @@ struct OpenEditor : testing::Test
 
     ~OpenEditor() override { handle_messages(); }
 
-    void click(float x, float y)
+    void click(juce::Point<float> place)
     {
-        mouse.click(x, y);
+        mouse.click(place);
         handle_messages();
     }
     // A field of the dialog that is open.

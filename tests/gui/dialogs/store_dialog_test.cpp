@@ -8,12 +8,13 @@ namespace
 {
 struct StoreDialog : OpenEditor
 {
-    static constexpr int rows[] = {94, 118, 142, 166}; // name, category, author, comment
-    DialogTextField& field(int row) { return field_at(400, rows[row]); }
-    void press_store() { click(528, 48); }
-    void press_ok() { click(510, 196); }
-    void press_cancel() { click(450, 196); }
-    void press_check_box() { click(233, 196); }
+    juce::Component& dialog() { return *editor.overlays().contentOf(storePatchOverlay); }
+    DialogTextField& field(int row) // name, category, author, comment
+    {
+        return dynamic_cast<DialogTextField&>(*dialog().getChildComponent(row));
+    }
+    void press_store() { click(place_of(editor, "controls.patch.store")); }
+    void press(const char* button) { click(place_of(editor, button_called(button, dialog()))); }
 };
 }
 
@@ -24,11 +25,11 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     synth.storage.apply_scale(Tunings::parse_scl_text("! bells.scl\nBells\n2\n500.0\n2/1\n"));
     patch.volume.value.f = -3.f;
     press_store();
-    press_check_box();
+    press("Save With Tuning");
     keep_picture(editor, "store");
     field(0).setText(juce::String::fromUTF8("Größe & Licht"));
     field(1).setText("Film\\Nacht");
-    press_ok();
+    press("OK");
     EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
     EXPECT_FALSE(answer());
 
@@ -74,7 +75,7 @@ TEST_F(StoreDialog, SignsWithTheUsersName)
         press_store();
         EXPECT_EQ(field(2).text(), c.shown_author);
         EXPECT_EQ(field(3).text(), c.shown_comment);
-        press_cancel();
+        press("Cancel");
         EXPECT_EQ(patch.author, c.author);
     }
 }
@@ -83,11 +84,11 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
 {
     synth.storage.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(60, 69, 432.));
     press_store();
-    press_check_box();
+    press("Save With Tuning");
     field(0).setText("Half a na");
     editor.reloadSkin();
     EXPECT_EQ(field(0).text(), "Half a na");
-    press_ok();
+    press("OK");
     EXPECT_TRUE(patch.patch_tuning.tuning_stored);
     EXPECT_EQ(patch.patch_tuning.tuning_contents, "");
     EXPECT_NE(patch.patch_tuning.mapping_contents, "");
@@ -98,8 +99,8 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
     field(0).setText("Other");
     press_store();
     EXPECT_EQ(field(0).text(), "Half a na");
-    press_check_box();
-    press_ok();
+    press("Save With Tuning");
+    press("OK");
     EXPECT_FALSE(patch.patch_tuning.tuning_stored);
 }
 
@@ -116,7 +117,7 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
         press_store();
         field(0).setText(name);
         field(1).setText(category);
-        press_ok();
+        press("OK");
         EXPECT_THAT(answer, HasSubstr(wrong));
     }
 }

@@ -8,7 +8,7 @@ namespace
 struct ValueTypein : OpenEditor
 {
     Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
-    juce::Component& slider = *editor.getComponentAt(380, 223);
+    juce::Component& slider = *editor.controlOf(cutoff.id);
     const juce::Point<int> place = editor.getLocalPoint(&slider, juce::Point<int>());
     DialogTextField& field() { return field_at(place.x + 60, place.y - 12); } // above the slider
 };
@@ -112,15 +112,14 @@ TEST_F(ValueTypein, EndsARoutingAtNoDepth)
 // And no other control has to wait for it.
 TEST_F(ValueTypein, GoesWhenAnotherControlIsUsed)
 {
-    const struct
-    {
-        float x, y;
-    } controls[] = {{128, 75}, {30 + 74, 449}, {380, 223}, {165, 281}}; // tab, source, slider, switch
-    for (const auto& [x, y] : controls) {
+    const juce::Point<float> controls[] = {
+        place_of(editor, "osc.select", 0.9f), place_of(editor, *editor.buttonOf(ms_lfo1 + 1)),
+        place_of(editor, cutoff), place_of(editor, patch.scene[0].mixer[0].solo)};
+    for (const auto place : controls) {
         openValueTypein(editor, *editor.getComponentAt(5, 5), patch.volume.id); // no room above
         EXPECT_EQ(editor.getComponentAt(50, 5), editor.getComponentAt(5, 5));
-        click(x, y);
-        EXPECT_FALSE(editor.isTypeinOpen()) << x;
+        click(place);
+        EXPECT_FALSE(editor.isTypeinOpen()) << place.toString();
     }
     EXPECT_EQ(editor.oscillator(), 2);
 }

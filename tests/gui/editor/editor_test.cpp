@@ -1,6 +1,7 @@
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
+#include "../support/place_of.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/parameter_tooltip.h"
 #include "gui/editor/editor.h"
@@ -84,26 +85,33 @@ struct Editor : Test
         host.patch_mutex = its_host->patch_mutex = &synth.storage.patch_mutex;
         return std::make_unique<OvrinGUIEditor>(synth, std::move(its_host));
     }
-    std::string click(float x, float y, int buttons = juce::ModifierKeys::leftButtonModifier, int keys = 0)
+    std::string click(juce::Point<float> at, int buttons = juce::ModifierKeys::leftButtonModifier,
+                      int keys = 0)
     {
         heard.clear();
-        mouse.click(x, y, buttons, keys);
+        mouse.click(at, buttons, keys);
         editor->runIdleCycle();
         return heard;
+    }
+    // Of a parameter's control, a source's button or what skins call by this name.
+    template <class Control> juce::Point<float> at(const Control& control, float x = 0.5f, float y = 0.5f)
+    {
+        return place_of(*editor, control, x, y);
     }
 };
 }
 
 TEST_F(Editor, HandsEditsToEngineAndHost)
 {
-    const std::string solo = std::to_string(patch.scene[0].mixer[0].solo.id);
-    EXPECT_EQ(click(165, 281), "begin " + solo + "; set " + solo + " 100; end " + solo + "; ");
-    EXPECT_TRUE(patch.scene[0].mixer[0].solo.value.b);
+    const Parameter& solo = patch.scene[0].mixer[0].solo;
+    const std::string id = std::to_string(solo.id);
+    EXPECT_EQ(click(at(solo)), "begin " + id + "; set " + id + " 100; end " + id + "; ");
+    EXPECT_TRUE(solo.value.b);
 
     // The switch lists both splits before "Dual".
-    click(70, 40);
+    click(at(patch.scenemode, 0.5f, 0.6f));
     EXPECT_EQ(patch.scenemode.value.i, sm_channel_split);
-    click(70, 49);
+    click(at(patch.scenemode, 0.5f, 0.9f));
     EXPECT_EQ(patch.scenemode.value.i, sm_dual);
     keep_picture(*editor, "editor");
 }
@@ -117,42 +125,36 @@ TEST_F(Editor, KeysGiveClicksAnotherMeaning)
         for (const auto& channel : scene.mixer) on += (channel.*which).value.b ? 'x' : '-';
         return on;
     };
-    for (const auto& [y, which] :
-         {std::pair{268.f, &SceneStorage::MixerChannel::mute}, {279.f, &SceneStorage::MixerChannel::solo}})
-    {
-        click(165 + 20, y, Keys::leftButtonModifier, Keys::ctrlModifier); // only this one
+    for (const auto which : {&SceneStorage::MixerChannel::mute, &SceneStorage::MixerChannel::solo}) {
+        click(at(scene.mixer[1].*which), Keys::leftButtonModifier, Keys::ctrlModifier); // only this one
         EXPECT_EQ(switches(which), "-x----");
     }
 
     Parameter& cutoff = scene.filterunit[0].cutoff;
     scene.ktrkroot.value.i = 57;
-    mouse.double_click(380, 223, Keys::altModifier);
+    mouse.double_click(at(cutoff), Keys::altModifier);
     EXPECT_FLOAT_EQ(cutoff.value.f, -12.f) << "the key that filters follow from";
-    mouse.double_click(380, 223);
+    mouse.double_click(at(cutoff));
     EXPECT_EQ(cutoff.value.f, cutoff.default_value.f);
 }
 
 // Their defaults are for double clicks.
 TEST_F(Editor, DragsTwiceInARow)
 {
-    const juce::Component& voices = *editor->controlOf(patch.polylimit.id);
-    const juce::Component& macro = *editor->buttonOf(ms_macro1);
-    const auto inside = [&](const juce::Component& control, float x, float y) {
-        return editor->getLocalPoint(&control, juce::Point(x, y));
-    };
+    const Parameter& filter = patch.scene[0].filterunit[0].type;
     const std::tuple<int, juce::Point<float>> controls[] = {
-        {patch.polylimit.id, inside(voices, 10.f, 5.f)},
-        {patch.scene[0].filterunit[0].type.id, {314.f, 202.f}},
-        {Instrument::first_macro_id, inside(macro, 10.f, float(macro.getHeight()) - 3.f)}};
-    for (const auto& [id, at] : controls) {
+        {patch.polylimit.id, at(patch.polylimit, 0.3f)},
+        {filter.id, at(filter, 0.1f)}, // its icon
+        {Instrument::first_macro_id, at(*editor->buttonOf(ms_macro1), 0.1f, 0.9f)}};
+    for (const auto& [id, place] : controls) {
         const float before = synth.parameters.get_parameter01(id);
-        mouse.press(at.x, at.y);
-        for (int x = 10; x <= 30; x += 10) mouse.drag(at.x + float(x), at.y);
-        mouse.release(at.x + 30.f, at.y);
+        mouse.press(place);
+        for (int x = 10; x <= 30; x += 10) mouse.drag(place.x + float(x), place.y);
+        mouse.release(place.x + 30.f, place.y);
         const float dragged = synth.parameters.get_parameter01(id);
         EXPECT_NE(dragged, before) << id;
-        mouse.press_soon_again(at.x, at.y);
-        mouse.release(at.x, at.y);
+        mouse.press_soon_again(place.x, place.y);
+        mouse.release(place);
         EXPECT_EQ(synth.parameters.get_parameter01(id), dragged) << id;
     }
 }
@@ -163,24 +165,25 @@ TEST_F(Editor, EndsTheNotesOfTheSceneThatIsLeft)
     synth.play_note(0, 60, 100, 0.f);
     synth.process();
     EXPECT_EQ(synth.editor.voice_count, 1);
-    click(30, 45);
+    click(at(patch.scene_active, 0.5f, 0.75f)); // B
     for (int block = 0; block < 10; ++block) synth.process();
     EXPECT_EQ(synth.editor.voice_count, 0);
 }
 
 TEST_F(Editor, ShowsTheTabsThatAreChosen)
 {
-    click(128, 75);
+    click(at("osc.select", 0.9f));
     EXPECT_EQ(editor->oscillator(), 2);
-    mouse.press(30, 45);                            // scene B, which follows
+    const auto scene_b = at(patch.scene_active, 0.5f, 0.75f);
+    mouse.press(scene_b);                           // which follows
     for (const auto* child : editor->getChildren()) // "1" would tell nobody anything
         EXPECT_FALSE(dynamic_cast<const CParameterTooltip*>(child) && child->isVisible());
-    mouse.release(30, 45);
+    mouse.release(scene_b);
     editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
     EXPECT_EQ(patch.scene_active.value.i, 1);
     EXPECT_EQ(editor->oscillator(), 2);
-    click(5 + 2, 185); // keytracking of oscillator 3 in scene B
+    click(at(patch.scene[1].osc[2].keytrack));
     EXPECT_FALSE(patch.scene[1].osc[2].keytrack.value.b);
     EXPECT_TRUE(patch.scene[1].osc[0].keytrack.value.b);
 }
@@ -188,7 +191,7 @@ TEST_F(Editor, ShowsTheTabsThatAreChosen)
 // Ranges are kept whatever a project says.
 TEST_F(Editor, ComesBackAsItWas)
 {
-    click(128, 75);
+    click(at("osc.select", 0.9f));
     editor->setZoom(137.f);
     editor->writeViewState();
     editor = open();
@@ -228,51 +231,49 @@ TEST_F(Editor, ComesBackAsItWas)
 TEST_F(Editor, DragsFromOneFilterToTheNext)
 {
     std::set<int> types;
-    mouse.press(314, 202); // the icon
-    for (float x = 321; x < 340; x += 7) {
-        mouse.drag(x, 202);
+    const auto icon = at(patch.scene[0].filterunit[0].type, 0.1f);
+    mouse.press(icon);
+    for (float x = 7; x < 26; x += 7) {
+        mouse.drag(icon.x + x, icon.y);
         editor->runIdleCycle();
         types.insert(patch.scene[0].filterunit[0].type.value.i);
     }
-    mouse.release(335, 202);
+    mouse.release(icon.x + 21, icon.y);
     EXPECT_EQ(types.size(), 3u);
 }
 
 TEST_F(Editor, RoutesASourceWithItsDepth)
 {
-    const int cutoff = patch.scene[0].filterunit[0].cutoff.id;
-    click(30 + 74, 449); // LFO 2 of the voice
+    const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
+    const auto lfo_2 = at(*editor->buttonOf(ms_lfo1 + 1));
+    click(lfo_2);
     EXPECT_EQ(editor->modsource(), ms_lfo1 + 1);
     EXPECT_EQ(editor->modulator(), ms_lfo1 + 1);
-    click(30 + 74, 449); // and again: its depths
+    click(lfo_2); // and again: its depths
     ASSERT_TRUE(editor->isEditingModulation());
 
     heard.clear();
-    mouse.press(380, 223);
-    mouse.drag(440, 223);
+    mouse.press(at(cutoff));
+    mouse.drag(at(cutoff, 0.9f));
     keep_picture(*editor, "depth");
-    mouse.release(440, 223);
-    EXPECT_TRUE(synth.modulation.is_modulated(cutoff, ms_lfo1 + 1));
-    EXPECT_EQ(patch.scene[0].filterunit[0].cutoff.get_value_normalized(),
-              patch.scene[0].filterunit[0].cutoff.get_default_value_normalized());
+    mouse.release(at(cutoff, 0.9f));
+    EXPECT_TRUE(synth.modulation.is_modulated(cutoff.id, ms_lfo1 + 1));
+    EXPECT_EQ(cutoff.get_value_normalized(), cutoff.get_default_value_normalized());
     EXPECT_EQ(heard, "changed; ");
 }
 
 TEST_F(Editor, EditsDepthsWhereverTheMiddleButtonIsPressed)
 {
-    for (const auto& [x, y] : std::initializer_list<std::pair<float, float>>{{500, 60},   // the background
-                                                                             {380, 223},  // a slider
-                                                                             {800, 20},   // the level
-                                                                             {350, 20},   // the patch
-                                                                             {528, 48},   // Store
-                                                                             {870, 218},  // effect presets
-                                                                             {70, 120},   // the wave
-                                                                             {100, 449},  // a source
-                                                                             {400, 520}}) // its curve
-    {
+    std::vector places = {juce::Point(500.f, 60.f), // the background
+                          at(patch.scene[0].filterunit[0].cutoff), at(*editor->buttonOf(ms_lfo1)),
+                          at(patch.scene[0].lfo[0].shape)};
+    for (const char* name : {"controls.vu_meter", "controls.patch_browser", "controls.patch.store",
+                             "fx.preset.prevnext", "osc.display"})
+        places.push_back(at(name));
+    for (const auto place : places) {
         const bool before = editor->isEditingModulation();
-        click(x, y, juce::ModifierKeys::middleButtonModifier);
-        EXPECT_NE(editor->isEditingModulation(), before) << x << ", " << y;
+        click(place, juce::ModifierKeys::middleButtonModifier);
+        EXPECT_NE(editor->isEditingModulation(), before) << place.toString();
     }
 }
 
@@ -314,10 +315,12 @@ TEST_F(Editor, FollowsTheEngine)
     editor->runIdleCycle();
     EXPECT_EQ(editor->scene(), 1);
 
-    click(5, 418);
-    mouse.press(5, 418); // the first macro's bar
-    mouse.drag(5 + 93, 418);
-    mouse.release(5 + 93, 418);
+    const auto& macro = *editor->buttonOf(ms_macro1);
+    const auto bar = at(macro, 0.05f, 0.9f), beyond = bar.translated(float(macro.getWidth()), 0.f);
+    click(bar);
+    mouse.press(bar);
+    mouse.drag(beyond);
+    mouse.release(beyond);
     EXPECT_NEAR(synth.parameters.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
     EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
 }
@@ -377,7 +380,7 @@ TEST_F(Editor, LoadsTheNextWavetable)
     synth.apply_requests();
     editor->runIdleCycle();
     const std::string before = osc.wavetable_display_name;
-    click(138, 170);
+    click(at("osc.display", 0.95f, 0.9f));
     EXPECT_NE(osc.wavetable_display_name, before);
     keep_picture(*editor, "wavetable");
 }
@@ -446,9 +449,10 @@ TEST_F(Editor, StandsAnything)
 
 TEST_F(Editor, ChoosesAndSwitchesEffects)
 {
-    click(819, 85); // the second insert of scene A
+    const auto second_insert = at("fx.selector", 0.44f, 0.13f), next_preset = at("fx.preset.prevnext", 0.75f);
+    click(second_insert);
     EXPECT_EQ(editor->view.current_fx, 1);
-    click(883, 218); // the first of all snapshots, and with it its type
+    click(next_preset); // the first of all, and with it its type
     synth.process();
     editor->runIdleCycle();
     EXPECT_NE(patch.fx[1].type.value.i, fxt_off);
@@ -459,13 +463,13 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
     synth.process();
     editor->runIdleCycle();
     EXPECT_EQ(editor->chosenEffect().name, "");
-    click(883, 218);
+    click(next_preset);
     synth.process();
-    EXPECT_EQ(patch.fx[1].type.value.i, fxt_vocoder) << "the first of its snapshots comes next";
+    EXPECT_EQ(patch.fx[1].type.value.i, fxt_vocoder) << "the first of its presets comes next";
     EXPECT_NE(editor->chosenEffect().name, "");
 
     const int id = patch.fx_disable.id;
-    click(819, 85, juce::ModifierKeys::rightButtonModifier);
+    click(second_insert, juce::ModifierKeys::rightButtonModifier);
     EXPECT_EQ(patch.fx_disable.value.i, 2);
     EXPECT_THAT(heard, HasSubstr("begin " + std::to_string(id)));
     editor->moveFxSlot(1, 6, FxMove::move);
@@ -479,7 +483,7 @@ TEST_F(Editor, OpensTheEnvelopeOfTheModulatorOnShow)
     patch.scene[0].lfo[0].shape.value.i = patch.scene[0].lfo[7].shape.value.i = ls_mseg;
     editor->requestRebuild();
     editor->runIdleCycle();
-    click(602, 489); // the button beside the curve
+    click(at("lfo.mseg_editor"));
     ASSERT_TRUE(editor->isMsegEditorOpen());
     keep_picture(*editor, "envelope");
     const auto* first = editor->overlays().contentOf(msegEditorOverlay);
@@ -552,9 +556,9 @@ TEST_F(Editor, MayBeOpenTwice)
     editor->runIdleCycle(); // takes the news
     const juce::Rectangle<int> slider(755, 25, 140, 25);
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
-    mouse.press(790, 38);
-    mouse.drag(860, 38);
-    mouse.release(860, 38);
+    mouse.press(at(patch.volume, 0.2f));
+    mouse.drag(at(patch.volume, 0.7f));
+    mouse.release(at(patch.volume, 0.7f));
     mouse.move(400, 10);
     other->runIdleCycle();
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));

@@ -2,6 +2,7 @@
 #include "../support/menu_text.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
+#include "../support/place_of.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/editor.h"
@@ -46,8 +47,8 @@ TEST_F(LateEdits, ReachNoOtherEffect)
 {
     const Parameter& mix = patch.fx[0].p[6];
     const auto press_slider = [&](bool down, float x) {
-        const auto at = editor.getLocalPoint(editor.controlOf(mix.id), juce::Point(60.f + x, 12.f));
-        down ? mouse.press(at.x, at.y) : (mouse.drag(at.x, at.y), mouse.release(at.x, at.y));
+        const auto at = place_of(editor, mix, x);
+        down ? mouse.press(at) : (mouse.drag(at), mouse.release(at));
     };
     Menu menu;
     const struct
@@ -60,7 +61,7 @@ TEST_F(LateEdits, ReachNoOtherEffect)
         {"typed", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id); }, [&] { type("10"); }},
         {"typed depth", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id, ms_modwheel); },
          [&] { type("10"); }},
-        {"dragged", [&] { press_slider(true, 0.f); }, [&] { press_slider(false, 50.f); }},
+        {"dragged", [&] { press_slider(true, 0.4f); }, [&] { press_slider(false, 0.8f); }},
     };
     for (const auto& [way, begin, finish] : edits) {
         for (const int type : {fxt_chorus, fxt_phaser}) {

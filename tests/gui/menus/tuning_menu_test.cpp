@@ -1,5 +1,6 @@
 #include "../../tuning/service/service.h"
 #include "../support/mouse.h"
+#include "../support/place_of.h"
 #include "gui/editor/menus/reports.h"
 #include "gui/editor/menus/tuning_files.h"
 #include "menu_fixture.h"
@@ -56,7 +57,7 @@ Query tuning at note on only
     {
         OpenedMenu opened; // by a click on its light: no scale of ours could be switched
         editor.runIdleCycle();
-        Mouse(editor).click(577, 33);
+        Mouse(editor).click(place_of(editor, "controls.status.tune"));
         EXPECT_THAT(text_of(opened.menu), HasSubstr("Disconnect from MTS-ESP"));
         EXPECT_FALSE(storage.tuning_bypassed);
     }

@@ -69,6 +69,16 @@ public:
         if (target) target->mouseWheelMove(event({x, y}, {keys}), {0.f, distance, false, false, false});
     }
 
+    // The same at a point.
+    void drag(juce::Point<float> at) { drag(at.x, at.y); }
+    void release(juce::Point<float> at) { release(at.x, at.y); }
+    template <class... Keys> void press(juce::Point<float> at, Keys... keys) { press(at.x, at.y, keys...); }
+    template <class... Keys> void click(juce::Point<float> at, Keys... keys) { click(at.x, at.y, keys...); }
+    template <class... Keys> void double_click(juce::Point<float> at, Keys... keys)
+    {
+        double_click(at.x, at.y, keys...);
+    }
+
 private:
     juce::MouseEvent event(juce::Point<float> at, juce::ModifierKeys keys)
     {
