@@ -152,6 +152,7 @@ void CEffectSettings::mouseDown(const juce::MouseEvent& event)
         return;
     }
     grabbed = slot_at(event.getPosition());
+    if (grabbed >= 0) editor.holdControl(true);
     if (!event.mods.isRightButtonDown()) return;
     for (int scene = 0; scene < n_scenes; ++scene)
         if (juce::Rectangle(scene_corners[scene].x, scene_corners[scene].y, scene_width, height)
@@ -173,6 +174,7 @@ void CEffectSettings::mouseUp(const juce::MouseEvent& event)
 {
     const int source = std::exchange(grabbed, -1), target = slot_at(event.getPosition());
     const bool was_dragged = std::exchange(is_dragging, false);
+    if (source >= 0) editor.holdControl(false);
     repaint();
     if (target < 0 || event.mods.isMiddleButtonDown()) return;
     if (!was_dragged && event.mods.isRightButtonDown()) return toggle(target);

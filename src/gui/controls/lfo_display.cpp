@@ -192,7 +192,6 @@ void CLFOGui::mouseDown(const juce::MouseEvent& event)
         return;
     }
     if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggle_envelope_editor();
-    editor.holdControl(true); // another shape asks for new ones
     if (beginEdit()) choose(pressed);
 }
 
@@ -206,7 +205,6 @@ void CLFOGui::mouseDrag(const juce::MouseEvent& event)
 void CLFOGui::mouseUp(const juce::MouseEvent&)
 {
     if (!isBeingEdited()) return;
-    editor.holdControl(false);
     endEdit();
 }
 

@@ -147,7 +147,6 @@ void CMenuAsSlider::mouseDown(const juce::MouseEvent& event)
         cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
         dragged = {};
         direction = undecided;
-        editor.holdControl(true); // another filter asks for new ones
         beginEdit();
     }
     else if (const auto open_menu = onModifierClick; open_menu && !is_deactivated)
@@ -173,7 +172,6 @@ void CMenuAsSlider::mouseUp(const juce::MouseEvent& event)
 {
     if (!isBeingEdited()) return;
     cursor.release(event);
-    editor.holdControl(false);
     endEdit();
 }
 

@@ -138,14 +138,14 @@ void CModulationSourceButton::draw_bar(juce::Graphics& g) const
 void CModulationSourceButton::mouseDown(const juce::MouseEvent& event)
 {
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
-    mouse = pressed;
-    if (!bar().contains(event.position)) return;
-    if (cursor.clicks(event) == 2) {
-        mouse = idle;
+    const bool is_on_bar = bar().contains(event.position);
+    if (is_on_bar && cursor.clicks(event) == 2) {
         editOnce(state.is_bipolar ? 0.5f : 0.f);
         return;
     }
-    mouse = on_bar;
+    mouse = is_on_bar ? on_bar : pressed;
+    editor.holdControl(true);
+    if (!is_on_bar) return;
     cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
     beginEdit();
 }
@@ -173,6 +173,7 @@ void CModulationSourceButton::mouseUp(const juce::MouseEvent& event)
 {
     const auto was = std::exchange(mouse, idle);
     if (was == on_bar) {
+    if (was != idle) editor.holdControl(false);
         cursor.release(event, juce::Point(value_point(), bar().getCentreY()));
         endEdit();
     }

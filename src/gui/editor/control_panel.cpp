@@ -312,7 +312,9 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
     of_parameter[std::size_t(id)] = &control;
     auto* slider = dynamic_cast<COvrinSlider*>(&control);
     if (slider) sliders.push_back(slider);
-    control.onBeginEdit = [&editor = editor, id] {
+    control.onBeginEdit = [&editor = editor, id, slider] {
+        // Sliders say so themselves: their wheel's edits go on when the mouse doesn't hold them.
+        if (!slider) editor.holdControl(true);
         if (!editor.editsDepthOf(id)) editor.beginEdit(id);
     };
     control.onEndEdit = [&editor = editor, &control] { editor.controlReleased(control); };

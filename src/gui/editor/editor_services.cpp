@@ -32,6 +32,7 @@ void OvrinGUIEditor::endEdit(int parameter)
 void OvrinGUIEditor::controlReleased(const ValueControl& control)
 {
     const auto* slider = dynamic_cast<const COvrinSlider*>(&control);
+    if (!slider) holdControl(false);
     if (!slider || slider->wasDragged()) info->hide();
     if (open_edits.contains(control.parameter))
         endEdit(control.parameter);

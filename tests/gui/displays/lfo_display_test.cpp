@@ -150,7 +150,7 @@ TEST_F(LfoDisplay, ChoosesShapes)
     mouse.release(100, 25);
     EXPECT_EQ(lfo.shape.value.i, ls_saw);
     EXPECT_EQ(editor.take_calls(),
-              "hold; begin " + id + "; refresh; shape 0 1; refresh; shape 1 3; let go; end " + id + "; ");
+              "begin " + id + "; refresh; shape 0 1; refresh; shape 1 3; end " + id + "; ");
 
     mouse.turn_wheel(10, 10, 1.f); // beyond the first one
     EXPECT_EQ(lfo.shape.value.i, ls_sine);

@@ -192,7 +192,7 @@ TEST(AdditiveEditor, SetsHarmonics)
     EXPECT_NEAR(values[4], 0.f, 0.01f);
     EXPECT_EQ(values[5], 1.f);
     EXPECT_EQ(player.slot.extra.count, 16); // else patches would lose them
-    EXPECT_EQ(editor.take_calls(), "hold; let go; changed; ");
+    EXPECT_EQ(editor.take_calls(), "changed; ");
     mouse.press(x_of(8), middle);
     mouse.drag(x_of(12), upper); // in one stroke
     mouse.release(x_of(12), upper);

@@ -242,6 +242,50 @@ TEST_F(Editor, DragsFromOneFilterToTheNext)
     EXPECT_EQ(types.size(), 3u);
 }
 
+// Hosts, controllers and other windows ask for new ones at any time.
+TEST_F(Editor, KeepsTheControlsThatTheMouseHolds)
+{
+    struct Press
+    {
+        bool edits, is_kept; // switches and menus don't edit for as long as they are pressed
+    };
+    const auto press = [&](juce::Point<float> place) {
+        const juce::Component::SafePointer pressed(editor->getComponentAt(place));
+        mouse.press(place);
+        const auto* control = dynamic_cast<const ValueControl*>(pressed.getComponent());
+        const bool edits = control && control->isBeingEdited();
+        editor->requestRebuild();
+        editor->runIdleCycle();
+        const Press result{edits, pressed != nullptr};
+        mouse.release(place);
+        close_menus();
+        editor->runIdleCycle();
+        EXPECT_EQ(pressed, nullptr) << "not for ever";
+        return result;
+    };
+    for (const Parameter* parameter : patch.param_ptr) {
+        if (!editor->controlOf(parameter->id)) continue;
+        const auto [edits, is_kept] = press(at(*parameter, 0.1f));
+        EXPECT_TRUE(is_kept || !edits) << parameter->get_full_name();
+    }
+    EXPECT_TRUE(press(at("fx.selector", 0.23f, 0.13f)).is_kept);
+    for (const float y : {0.2f, 0.9f}) // its name can be carried, its bar dragged
+        EXPECT_TRUE(press(at(*editor->buttonOf(ms_macro1), 0.1f, y)).is_kept);
+
+    const Parameter& shape = editor->lfoStorage(editor->modulator()).shape;
+    editor->edit(shape.id, shape.value_to_normalized(ls_step_sequencer));
+    editor->runIdleCycle();
+    EXPECT_TRUE(press(at(shape, 0.6f)).is_kept);
+
+    OscillatorStorage& osc = editor->oscillatorStorage();
+    editor->edit(osc.type.id, osc.type.value_to_normalized(ot_alias));
+    synth.apply_requests();
+    editor->edit(osc.p[0].id, 1.f); // a sum of harmonics
+    patch.custom_editor_open[editor->scene()][editor->oscillator()] = true;
+    editor->runIdleCycle();
+    EXPECT_TRUE(press(at("osc.display")).is_kept);
+}
+
 TEST_F(Editor, RoutesASourceWithItsDepth)
 {
     const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;

@@ -25,7 +25,7 @@ public:
     void endEdit(int parameter) override { note("end", parameter); }
     std::string parameterText(int) const override { return value_text; }
     void projectChanged() override { note("changed"); }
-    void holdControl(bool held) override { note(held ? "hold" : "let go"); }
+    void holdControl(bool) override {}
     void highlightModSourcesOfParameter(int parameter) override { note("highlight", parameter); }
     void clearModSourceHighlights() override { note("no highlight"); }
     void refreshModulationDisplay() override { note("refresh"); }
