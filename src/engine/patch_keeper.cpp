@@ -250,12 +250,12 @@ std::optional<std::filesystem::path> PatchKeeper::own_file() const
 }
 
 // The sound and its name belong together: another patch may be on its way.
-void PatchKeeper::save(const std::function<void(OvrinPatch&)>& describe)
+void PatchKeeper::save(const std::function<bool(OvrinPatch&)>& describe)
 {
     player.finish_all_changes();
     std::unique_lock lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
-    if (describe) describe(patch);
+    if (describe && !describe(patch)) return;
     patch.category = category_name(patch.category);
     if (patch.category.empty()) patch.category = "Default";
     const std::string name = patch.name, category = patch.category;

@@ -51,10 +51,13 @@ public:
     int current_patch() const;
     int current_category() const;
 
+    // Each patch that comes has another number. It is the present one's while the patch_mutex is held.
+    unsigned patch_number() const { return loaded_patches; }
+
     // ---- Keeping it
-    // Under its name and category in the user's folder; describe may give it others. Asks before it replaces
-    // a file.
-    void save(const std::function<void(OvrinPatch&)>& describe = {});
+    // Under its name and category in the user's folder; describe may give it others, or answer that it isn't
+    // to be saved. Asks before it replaces a file.
+    void save(const std::function<bool(OvrinPatch&)>& describe = {});
     std::vector<std::byte> save_project();
     void load_project(std::span<const std::byte>); // at once, also while audio runs
 

@@ -167,7 +167,10 @@ TEST(Patches, WaitForTheNextBlockAsTheFilesThatWereChosen)
     const auto choose = [&](const char* name) { player.synth.patches.request(index_of(player, name)); };
 
     choose("Low");
-    player.synth.patches.save([](OvrinPatch& patch) { patch.name = "Typed"; });
+    player.synth.patches.save([](OvrinPatch& patch) {
+        patch.name = "Typed";
+        return true;
+    });
     player.folder.write("Another/0.fxp", "");
     player.synth.storage.refresh_lists();
     await_patch(player, "Low");

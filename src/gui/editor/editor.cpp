@@ -153,7 +153,12 @@ Parameter& OvrinGUIEditor::parameterAt(int id) const
 Subject OvrinGUIEditor::subjectAt(int id) const
 {
     const std::lock_guard looking(synth.storage.patch_mutex);
-    return {synth.storage.get_patch(), patch_number, id};
+    return {synth.storage.get_patch(), patchNumber(), id};
+}
+
+unsigned OvrinGUIEditor::patchNumber() const
+{
+    return synth.patches.patch_number();
 }
 
 bool OvrinGUIEditor::isPresent(const Subject& subject) const

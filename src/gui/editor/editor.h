@@ -94,8 +94,8 @@ public:
     template <class Action>
     std::function<void()> inThisPatch(Action&& action) // nor when another one has come
     {
-        return later([patch = patch_number, action = std::forward<Action>(action)](OvrinGUIEditor& editor) {
-            if (editor.patch_number == patch) action(editor);
+        return later([patch = patchNumber(), action = std::forward<Action>(action)](OvrinGUIEditor& editor) {
+            if (editor.patchNumber() == patch) action(editor);
         });
     }
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
@@ -199,6 +199,7 @@ private:
     bool isPresent(const Subject&) const;
 
     // ---- Modulation (modulation_display.cpp)
+    unsigned patchNumber() const; // of the engine, which may have another one before it is on show
     COvrinSlider::Modulation modulationOf(int parameter) const;
     void showModulationSources();
     void nameMacro(int source, const std::string&);
@@ -224,7 +225,6 @@ private:
     std::unique_ptr<juce::Component> typein, about_box;
     static void discard(std::unique_ptr<juce::Component>);
     std::optional<Subject> typed_subject;
-    int patch_number = 0; // counts those that came
 
     ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];
     bool edits_modulation = false;

@@ -267,7 +267,11 @@ void OvrinGUIEditor::requestPatch(const std::string& file)
 void OvrinGUIEditor::promptForText(const std::string& initial, const std::string& prompt,
                                    const std::string& title, TextTaker take)
 {
-    panels->promptForText(initial, prompt, title, {-1, -1}, std::move(take));
+// The answer is meant for the present patch.
+    panels->promptForText(initial, prompt, title, {-1, -1},
+                          [this, patch = patchNumber(), take = std::move(take)](const std::string& text) {
+                              if (patchNumber() == patch) take(text);
+                          });
 }
 
 std::string OvrinGUIEditor::resolveHelpUrl(const std::string& page)

@@ -46,7 +46,6 @@ void OvrinGUIEditor::runIdleCycle()
 
 void OvrinGUIEditor::showProject()
 {
-    ++patch_number;
     const float zoom_before = zoom_factor;
     restoreViewState();
     if (zoom_factor != zoom_before) setZoom(zoom_factor); // a window keeps the size that it was dragged to
@@ -57,7 +56,6 @@ void OvrinGUIEditor::showProject()
 // Whatever is typed or dragged is meant for the patch that has gone.
 void OvrinGUIEditor::showPatch()
 {
-    ++patch_number;
     panels->dismissOverlays(storePatchOverlay);
     panels->closePrompt();
     closeTypein();

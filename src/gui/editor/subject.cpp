@@ -7,7 +7,7 @@ static bool is_among(const Parameter& parameter, std::span<const Parameter> cont
     return parameter.id >= controls.front().id && parameter.id <= controls.back().id;
 }
 
-Subject::Subject(const OvrinPatch& patch, int patch_number, int id)
+Subject::Subject(const OvrinPatch& patch, unsigned patch_number, int id)
     : id(id), patch_number(patch_number), control_type(-1)
 {
     if (id >= n_total_params) return; // macros are always the same

@@ -11,13 +11,12 @@ struct Subject
 {
     int id;
 
-    // Under the patch_mutex. patch_number: how many patches the caller has seen come.
-    Subject(const OvrinPatch&, int patch_number, int id);
+    Subject(const OvrinPatch&, unsigned patch_number, int id); // under the patch_mutex
 
     bool operator==(const Subject&) const = default;
 
 private:
-    int patch_number;
+    unsigned patch_number;
     int control_type;
     int owner_type = 0; // of the effect, the oscillator or the filter that it belongs to
     int member = 0;     // of an effect that stands for many

@@ -125,8 +125,18 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
 // It would replace the patch that it was opened for.
 TEST_F(StoreDialog, ClosesWhenAnotherPatchComes)
 {
+    const auto load = [&] {
+        synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    };
     press_store();
-    synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    load();
     editor.runIdleCycle();
     EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
+
+    press_store();
+    field(0).setText("Harbour Lights");
+    load(); // which nobody has seen yet
+    press("OK");
+    EXPECT_EQ(patch.name, "Glass Choir");
+    EXPECT_FALSE(std::filesystem::exists(folder / "Pads/Harbour Lights.fxp"));
 }

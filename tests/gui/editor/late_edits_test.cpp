@@ -81,28 +81,36 @@ TEST_F(LateEdits, ReachNoOtherEffect)
     }
 }
 
-// And no other patch.
+// And no other patch, whether the window has seen it come or not.
 TEST_F(LateEdits, EndWithTheirPatch)
 {
     const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
     const auto load = [&](const std::string& name) {
         synth.patches.request_file(FACTORY_DATA "patches_factory/" + name + ".fxp");
     };
-    Menu menu = parameterMenu(editor, cutoff.id);
-    mouse.press(380, 223);
-    load("Pads/Glass Choir");
-    editor.runIdleCycle();
-    const float before = cutoff.value.f;
-    mouse.drag(420, 223);
-    mouse.release(420, 223);
-    entry_at(menu, "Reset filter cutoff to keytrack root").action();
-    EXPECT_EQ(cutoff.value.f, before);
+    for (const bool is_seen : {true, false}) {
+        Menu menu = parameterMenu(editor, cutoff.id);
+        mouse.press(place_of(editor, cutoff));
+        load("Pads/Glass Choir");
+        if (is_seen) editor.runIdleCycle();
+        const float before = cutoff.value.f;
+        mouse.drag(place_of(editor, cutoff, 0.8f));
+        mouse.release(place_of(editor, cutoff, 0.8f));
+        entry_at(menu, "Reset filter cutoff to keytrack root").action();
+        EXPECT_EQ(cutoff.value.f, before) << is_seen;
+        editor.runIdleCycle();
+    }
 
-    entry_at(*std::make_unique<Menu>(modulationSourceMenu(editor, ms_macro1)), "Rename macro...").action();
-    ASSERT_TRUE(editor.overlays().isQuestionOpen());
-    load("Pads/Glass Choir");
-    editor.runIdleCycle();
-    EXPECT_FALSE(editor.overlays().isQuestionOpen());
+    for (const bool is_seen : {true, false}) {
+        entry_at(*std::make_unique<Menu>(modulationSourceMenu(editor, ms_macro1)), "Rename macro...")
+            .action();
+        ASSERT_TRUE(editor.overlays().isQuestionOpen());
+        load("Pads/Glass Choir");
+        if (is_seen) editor.runIdleCycle();
+        type("Old");
+        EXPECT_FALSE(editor.overlays().isQuestionOpen()) << is_seen;
+        EXPECT_STRNE(patch.custom_controller_label[0], "Old") << is_seen;
+    }
 }
 
 // While an effect is being replaced, its controls mean nothing.

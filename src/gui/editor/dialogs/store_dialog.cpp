@@ -16,6 +16,7 @@ constexpr const char* labels[rows] = {"Name", "Category", "Author", "Comment"};
 
 struct Entries
 {
+    unsigned patch = 0;                  // that they were opened for: its number
     std::array<std::string, rows> texts; // as the labels have them
     bool with_tuning = false;
 };
@@ -34,11 +35,13 @@ std::string preference(const OvrinStorage& storage, const Preference<std::string
 }
 
 // Who changes somebody else's patch signs the new one, and the comment names the other.
-Entries entries_for(OvrinStorage& storage)
+Entries entries_for(OvrinSynthesizer& synth)
 {
+    OvrinStorage& storage = synth.storage;
     Entries entries;
     {
         const std::lock_guard lock(storage.patch_mutex);
+        entries.patch = synth.patches.patch_number();
         for (int i = 0; i < rows; ++i) entries.texts[i] = *texts_of(storage.get_patch())[i];
     }
     auto& [name, category, author, comment] = entries.texts;
@@ -66,8 +69,10 @@ void take_tuning(PatchTuning& stored, const TuningState& tuning, bool with_tunin
 void store(OvrinGUIEditor& editor, const Entries& entries)
 {
     editor.synth.patches.save([&](OvrinPatch& patch) {
+        if (editor.synth.patches.patch_number() != entries.patch) return false;
         for (int i = 0; i < rows; ++i) *texts_of(patch)[i] = entries.texts[i];
         take_tuning(patch.patch_tuning, editor.synth.storage, entries.with_tuning);
+        return true;
     });
     editor.requestRebuild(); // the window names the patch
     editor.projectChanged();
@@ -118,7 +123,7 @@ class StoreDialog final : public juce::Component
 {
 public:
     StoreDialog(OvrinGUIEditor& editor, const Entries& entries)
-        : editor(editor), ground(editor.colours()("dialog.background")),
+        : editor(editor), patch(entries.patch), ground(editor.colours()("dialog.background")),
           label_colour(editor.colours()("dialog.label.text")),
           with_tuning("Save With Tuning", editor.colours()),
           cancel(
@@ -148,6 +153,7 @@ public:
     Entries entries() const
     {
         Entries typed;
+        typed.patch = patch;
         for (int i = 0; i < rows; ++i) typed.texts[i] = fields[i]->text();
         typed.with_tuning = with_tuning.isVisible() && with_tuning.getToggleState();
         return typed;
@@ -194,6 +200,7 @@ private:
     }
 
     OvrinGUIEditor& editor;
+    const unsigned patch; // its number
     const juce::Colour ground, label_colour;
     std::array<std::unique_ptr<DialogTextField>, rows> fields;
     CheckBox with_tuning;
@@ -215,7 +222,7 @@ void show(OvrinGUIEditor& editor, const Entries& entries)
 
 void openStoreDialog(OvrinGUIEditor& editor)
 {
-    show(editor, entries_for(editor.synth.storage));
+    show(editor, entries_for(editor.synth));
 }
 
 void renewStoreDialog(OvrinGUIEditor& editor)
