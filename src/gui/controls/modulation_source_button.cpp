@@ -47,9 +47,10 @@ void CModulationSourceButton::setState(const State& now)
 void CModulationSourceButton::setLabels(const std::string& own, const std::string& alternate)
 {
     constexpr int most_characters = 15;
+    const auto before = std::pair(label, alternate_label);
     label = drawable_text(own).substring(0, most_characters);
     alternate_label = drawable_text(alternate);
-    repaint();
+    if (before != std::pair(label, alternate_label)) repaint();
 }
 
 void CModulationSourceButton::useAlternate(bool now)
@@ -172,8 +173,8 @@ void CModulationSourceButton::mouseDrag(const juce::MouseEvent& event)
 void CModulationSourceButton::mouseUp(const juce::MouseEvent& event)
 {
     const auto was = std::exchange(mouse, idle);
-    if (was == on_bar) {
     if (was != idle) editor.holdControl(false);
+    if (was == on_bar) {
         cursor.release(event, juce::Point(value_point(), bar().getCentreY()));
         endEdit();
     }

@@ -1,5 +1,6 @@
 #include "gui/editor/editor.h"
 
+#include "common/base/text.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_source_button.h"
@@ -103,10 +104,22 @@ LFOStorage& OvrinGUIEditor::lfoStorage(int source) const
 
 std::string OvrinGUIEditor::modulatorName(int source, bool brief) const
 {
-    const auto& patch = synth.storage.get_patch();
     return modulator_name(source, brief ? NameLength::brief : NameLength::full,
                           is_lfo(source) ? int(lfoStorage(source).shape.value.i) : 0,
-                          is_macro(source) ? patch.custom_controller_label[source - ms_macro1] : "-");
+                          is_macro(source) ? macroName(source) : "-");
+}
+
+std::string OvrinGUIEditor::macroName(int source) const
+{
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    return synth.storage.get_patch().custom_controller_label[source - ms_macro1];
+}
+
+void OvrinGUIEditor::nameMacro(int source, const std::string& name)
+{
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    copy_text(synth.storage.get_patch().custom_controller_label[source - ms_macro1],
+              name.empty() ? "-" : name);
 }
 
 std::string OvrinGUIEditor::parameterName(const Parameter& parameter) const
@@ -187,8 +200,10 @@ juce::Component* OvrinGUIEditor::buttonOf(int source) const
 
 void OvrinGUIEditor::requestRebuild()
 {
-    rebuild_requested = true;
-    triggerAsyncUpdate(); // the control that wants it may be calling
+    tellWindows([](OvrinGUIEditor& window) {
+        window.rebuild_requested = true;
+        window.triggerAsyncUpdate(); // the control that wants it may be calling
+    });
 }
 
 void OvrinGUIEditor::rebuildIfPossible()

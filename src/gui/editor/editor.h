@@ -59,7 +59,9 @@ public:
     // Calls with the parameter, which stays what it is meanwhile. False: it has become another one before.
     bool lookAt(const Subject&, const std::function<void(Parameter&)>&) const;
     std::string modulatorName(int source, bool brief) const; // as the user knows it now
-    std::string parameterName(const Parameter&) const;       // with the modulator that it belongs to
+    std::string macroName(int source) const;                 // that somebody gave it; "-": nobody has
+    void nameMacro(int source, const std::string&);
+    std::string parameterName(const Parameter&) const; // with the modulator that it belongs to
 
     ChosenSnapshot& chosenOscillator() { return chosen_oscillators[scene()][oscillator()]; }
     ChosenSnapshot& chosenEffect();
@@ -68,7 +70,7 @@ public:
     void selectModulator(int source); // for the panel of LFOs
     void modulationSourceClicked(int source, bool on_right_edge);
     void toggleModulationEditing();
-    void requestRebuild(); // of the controls, as soon as nothing is open that belongs to one
+    void requestRebuild(); // of the controls in all windows, as soon as nothing is open that belongs to one
     void writeViewState() const;
 
     // ---- Look (editor_look.cpp)
@@ -197,12 +199,11 @@ private:
     float defaultOf(const Parameter&, bool as_key) const;
     void showValue(int parameter);
     bool isPresent(const Subject&) const;
+    unsigned patchNumber() const; // of the engine, which may have another one before it is on show
 
     // ---- Modulation (modulation_display.cpp)
-    unsigned patchNumber() const; // of the engine, which may have another one before it is on show
     COvrinSlider::Modulation modulationOf(int parameter) const;
     void showModulationSources();
-    void nameMacro(int source, const std::string&);
 
     // ---- Look (editor_look.cpp)
     bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);
@@ -217,7 +218,7 @@ private:
     WindowZoom limits;
     float zoom_factor = 100.f; // percent
 
-    std::shared_ptr<MessageInbox> inbox; // of all windows
+    std::shared_ptr<MessageInbox> inbox;    // of all windows
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;

@@ -64,8 +64,8 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
         needs_rebuild = synth.parameters.edit_parameter(id, value01, snap);
     }
     synth.parameters.send_parameter_automation(id, synth.parameters.get_parameter01(id));
+    if (needs_rebuild) requestRebuild();
     tellWindows([&](OvrinGUIEditor& window) {
-        if (needs_rebuild) window.requestRebuild();
         if (&window != this) window.showParameter(id);
     });
     if (id >= n_total_params) return; // a macro
@@ -101,6 +101,9 @@ std::string OvrinGUIEditor::parameterText(int parameter) const
 
 void OvrinGUIEditor::projectChanged()
 {
+    tellWindows([this](const OvrinGUIEditor& window) {
+        if (&window != this) window.controls->repaint(); // no parameter tells of it
+    });
     host->projectChanged();
 }
 
@@ -264,10 +267,10 @@ void OvrinGUIEditor::requestPatch(const std::string& file)
 
 // ---- Texts and pages
 
+// The answer is meant for the present patch.
 void OvrinGUIEditor::promptForText(const std::string& initial, const std::string& prompt,
                                    const std::string& title, TextTaker take)
 {
-// The answer is meant for the present patch.
     panels->promptForText(initial, prompt, title, {-1, -1},
                           [this, patch = patchNumber(), take = std::move(take)](const std::string& text) {
                               if (patchNumber() == patch) take(text);

@@ -38,7 +38,7 @@ void OvrinGUIEditor::runIdleCycle()
     followStatus();
     followLevels();
     followMidiLearn();
-    showModulationSources();
+    refreshModulationDisplay();
     info->tick();
     news.changed_parameters.drain(
         [this](int id) { tellWindows([id](Window& window) { window.showParameter(id); }); });
@@ -131,8 +131,8 @@ void OvrinGUIEditor::followStatus()
         controls->tuning->opensMenu = // there is nothing to switch
             storage.is_standard_tuning && !storage.tuning_bypassed;
     }
-    if (oscillatorStorage().wt.refresh_display.exchange(false) && controls->osc_display)
-        controls->osc_display->repaint();
+    if (oscillatorStorage().wt.refresh_display.exchange(false))
+        tellWindows([](const OvrinGUIEditor& window) { window.controls->repaint(); });
     if (controls->lfo_display) {
         controls->lfo_display->setTimeSignature(synth.editor.time_sig_numerator,
                                                 synth.editor.time_sig_denominator);

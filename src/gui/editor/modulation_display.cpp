@@ -1,5 +1,4 @@
 // Which source moves what: on the sliders and on the buttons of the sources.
-#include "common/base/text.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_source_button.h"
@@ -9,8 +8,6 @@
 #include "gui/editor/editor.h"
 #include "gui/editor/info_window.h"
 #include "gui/editor/menus/menus.h"
-
-#include <cstring>
 
 void ControlPanel::addModulationSources()
 {
@@ -24,9 +21,7 @@ void ControlPanel::addModulationSources()
         sources[std::size_t(source)] = button;
         button->setSkin(editor.skin(), editor.bitmaps());
         const int alternate = alternate_source(source);
-        button->setLabels(is_macro(source)
-                              ? editor.synth.storage.get_patch().custom_controller_label[source - ms_macro1]
-                              : editor.modulatorName(source, true),
+        button->setLabels(editor.modulatorName(source, true),
                           alternate ? editor.modulatorName(alternate, true) : "");
         button->useAlternate(editor.usesAlternate(source));
 
@@ -112,8 +107,9 @@ void OvrinGUIEditor::showModulationSources()
     {
         const std::lock_guard lock(synth.storage.patch_mutex);
         for (int source = 1; source < n_modsources; ++source) {
-            const auto* button = controls->sources[std::size_t(source)];
+            auto* button = controls->sources[std::size_t(source)];
             if (!button) continue;
+            if (is_macro(source)) button->setLabels(macroName(source));
             const int shown = button->shownSource();
             states[std::size_t(source)] = {
                 .selection = source != view.modsource ? Button::not_selected
@@ -163,7 +159,8 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
     synth.modulation.set_modulation_depth01(
         id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
     slider.setModulation(modulationOf(id));
-    nameMacro(source, parameter.get_label());
+    // A macro that has no name yet is called after the first parameter that it moves.
+    if (is_macro(source) && macroName(source) == "-") nameMacro(source, parameter.get_label());
 
     ModulationDisplayInfo reach;
     CParameterTooltip::Texts texts{.label = modulatorName(source, true) + " -> " + parameterName(parameter)};
@@ -173,15 +170,4 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
     if (!reach.value.empty()) texts.modulation = reach;
     texts.shows_modulated_values = UserDefaults::get(synth.storage, preferences::shows_modulated_values);
     info->show(std::move(texts), slider);
-}
-
-// One that has no name yet is called after the first parameter that it moves.
-void OvrinGUIEditor::nameMacro(int source, const std::string& name)
-{
-    if (!is_macro(source)) return;
-    const std::lock_guard lock(synth.storage.patch_mutex);
-    auto& label = synth.storage.get_patch().custom_controller_label[source - ms_macro1];
-    if (std::strcmp(label, "-") != 0) return;
-    copy_text(label, name);
-    controls->sources[std::size_t(source)]->setLabels(label);
 }

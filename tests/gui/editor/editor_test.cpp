@@ -607,6 +607,29 @@ TEST_F(Editor, MayBeOpenTwice)
     other->runIdleCycle();
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), slider));
 
+    // What no parameter stands for comes to both, too.
+    const auto lfo = at(*editor->buttonOf(ms_lfo1)), macro = at(*editor->buttonOf(ms_macro1));
+    const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
+    for (const auto source : {macro, lfo}) {
+        click(source);
+        click(source);
+        mouse.press(at(cutoff));
+        mouse.drag(at(cutoff, 0.8f));
+        mouse.release(at(cutoff, 0.8f));
+        click(source);
+    }
+    mouse.move(400, 10);
+    for (int cycle = 0; cycle < 50; ++cycle) editor->runIdleCycle(); // the value beside the mouse goes
+    other->runIdleCycle();
+    EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*other), editor->getLocalBounds()));
+
+    juce::Rectangle<int> redrawn;
+    other->setVisible(true);
+    other->setCachedComponentImage(new Redrawn(redrawn));
+    editor->projectChanged(); // steps have been drawn, or an envelope
+    other->setCachedComponentImage(nullptr);
+    EXPECT_FALSE(redrawn.isEmpty());
+
     // A menu holds up its own window only.
     Menu menu;
     menu.add("Choice");

@@ -6,7 +6,6 @@
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
 
-#include <string_view>
 #include <vector>
 
 namespace
@@ -24,26 +23,11 @@ std::vector<int> targets_of(const OvrinGUIEditor& editor, int source)
 
 // ---- The names of macros
 
-char (&label_of(const OvrinGUIEditor& editor, int source))[16]
-{
-    return editor.synth.storage.get_patch().custom_controller_label[source - ms_macro1];
-}
-
-void rename_macro(OvrinGUIEditor& editor, int source, const std::string& name)
-{
-    {
-        const std::lock_guard lock(editor.synth.storage.patch_mutex);
-        copy_text(label_of(editor, source), name.empty() ? "-" : name);
-    }
-    editor.projectChanged();
-    editor.requestRebuild();
-}
-
 bool is_called_after(const OvrinGUIEditor& editor, int source, const Parameter& parameter)
 {
     char name[16];
     copy_text(name, parameter.get_label());
-    return std::string_view(name) == label_of(editor, source);
+    return editor.macroName(source) == name;
 }
 
 // ---- Routings
@@ -55,7 +39,7 @@ void pass_on_name(OvrinGUIEditor& editor, int source, int id)
     std::string name;
     for (int next = id + 1; next < n_total_params && name.empty(); ++next)
         if (editor.synth.modulation.is_modulated(next, source)) name = editor.parameterAt(next).get_label();
-    rename_macro(editor, source, name.size() > 1 ? name : "-");
+    editor.nameMacro(source, name.size() > 1 ? name : "");
 }
 
 void clear(OvrinGUIEditor& editor, int source, const std::vector<int>& parameters)
@@ -70,8 +54,8 @@ void clear_all(OvrinGUIEditor& editor, int source)
     std::vector<int> all;
     for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
         all.push_back(parameter->id);
+    if (is_macro(source)) editor.nameMacro(source, "");
     clear(editor, source, all);
-    if (is_macro(source)) rename_macro(editor, source, "-");
 }
 
 void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
@@ -117,10 +101,12 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
         }))
         .ticked = is_bipolar;
     menu.add("Rename macro...", editor.inThisPatch([source](OvrinGUIEditor& editor) {
-        const std::string name = label_of(editor, source);
-        editor.promptForText(
-            name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
-            [&editor, source](const std::string& typed) { rename_macro(editor, source, typed); });
+        const std::string name = editor.macroName(source);
+        editor.promptForText(name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
+                             [&editor, source](const std::string& typed) {
+                                 editor.nameMacro(source, typed);
+                                 editor.projectChanged();
+                             });
     }));
 }
 
