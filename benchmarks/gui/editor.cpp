@@ -55,7 +55,7 @@ void tab_change(benchmark::State& state)
     Instance instance;
     instance.open();
     for (auto _ : state) {
-        instance.editor->selectOscillator((instance.editor->oscillator() + 1) % n_oscs);
+        instance.editor->selectOscillator((instance.editor->view.oscillator() + 1) % n_oscs);
         instance.editor->runIdleCycle();
     }
 }

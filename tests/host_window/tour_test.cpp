@@ -115,7 +115,7 @@ TEST_F(Tour, AsksTheScreenLittleForATab)
     click(at("osc.select", 0.5f));
     const auto before = requests_to_screen();
     click(at("osc.select", 0.9f));
-    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->view.oscillator(), 2);
     EXPECT_LT(requests_to_screen() - before, 40u);
 }
 

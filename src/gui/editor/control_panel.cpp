@@ -80,7 +80,7 @@ static juce::Rectangle<int> bounds_of(const ControlPanel::Place& place)
 void ControlPanel::addEffectPanel()
 {
     const auto panel = placeOf(Connector::connectorByID("fx.param.panel"));
-    const FxStorage& slot = editor.synth.storage.get_patch().fx[editor.view.current_fx];
+    const FxStorage& slot = editor.view.effect_storage();
     const auto* effect = effect_description(slot.type.value.i);
     if (!panel || !effect) return;
     for (const auto& meter : effect->meters) {
@@ -177,7 +177,7 @@ void ControlPanel::addPatchButtons()
 void ControlPanel::addSwitches()
 {
     if (auto* tabs = widget<CHSwitch2>(Connector::osc_selector)) {
-        tabs->setValue(value_of_cell(editor.oscillator(), n_oscs));
+        tabs->setValue(value_of_cell(editor.view.oscillator(), n_oscs));
         tabs->onChange = [&editor = editor, tabs] { editor.selectOscillator(tabs->getCellIndex()); };
         tabs->onModifierClick = unlessMiddle([&editor = editor, tabs](const juce::MouseEvent& event) {
             if (!event.mods.isRightButtonDown()) return false;
@@ -224,8 +224,8 @@ void ControlPanel::addDisplays()
         return placeOf(Connector::connectorByNonParameterConnection(connection));
     };
     if (const auto place = place_of(Connector::osc_display)) {
-        osc_display = add(std::make_unique<COscillatorDisplay>(editor, editor.synth.storage, editor.scene(),
-                                                               editor.oscillator()),
+        osc_display = add(std::make_unique<COscillatorDisplay>(editor, editor.synth.storage,
+                                                               editor.view.scene(), editor.view.oscillator()),
                           bounds_of(place));
         osc_display->setSkin(editor.skin(), editor.bitmaps(), place);
         osc_display->onModifierClick = unlessMiddle({});
@@ -240,9 +240,9 @@ void ControlPanel::addDisplays()
         browser->setAuthor(patch.author);
     }
     if (const auto place = place_of(Connector::fx_selector)) {
-        fx_grid = add(std::make_unique<CEffectSettings>(editor, editor.synth.storage.get_patch(),
-                                                        editor.view.current_fx),
-                      bounds_of(place));
+        fx_grid = add(
+            std::make_unique<CEffectSettings>(editor, editor.synth.storage.get_patch(), editor.view.effect()),
+            bounds_of(place));
         fx_grid->setSkin(editor.skin(), editor.bitmaps(), place);
         fx_grid->onModifierClick = unlessMiddle({});
     }
@@ -269,19 +269,20 @@ void ControlPanel::addDisplays()
 
 bool ControlPanel::isOnShow(const Parameter& parameter) const
 {
-    if (parameter.control_type == ct_none || (parameter.scene != 0 && parameter.scene != editor.scene() + 1))
+    if (parameter.control_type == ct_none ||
+        (parameter.scene != 0 && parameter.scene != editor.view.scene() + 1))
         return false;
     switch (parameter.control_group) {
     case ControlGroup::oscillator:
-        return parameter.control_group_entry == editor.oscillator();
+        return parameter.control_group_entry == editor.view.oscillator();
     case ControlGroup::lfo:
-        return parameter.control_group_entry == editor.modulator();
+        return parameter.control_group_entry == editor.view.modulator();
     case ControlGroup::effect:
-        return parameter.control_group_entry == editor.view.current_fx;
+        return parameter.control_group_entry == editor.view.effect();
     case ControlGroup::envelope: // an analog one has no shapes
         return (parameter.control_type != ct_envelope_curve_shape &&
                 parameter.control_type != ct_attack_curve_shape) ||
-               !editor.sceneStorage().adsr[parameter.control_group_entry].mode.value.i;
+               !editor.view.scene_storage().adsr[parameter.control_group_entry].mode.value.i;
     default:
         return true;
     }
@@ -366,7 +367,7 @@ void ControlPanel::show(const Parameter& parameter)
     if (auto* button = dynamic_cast<CSwitchControl*>(control);
         button && parameter.control_type == ct_filter_subtype)
     {
-        const auto& unit = editor.sceneStorage().filterunit[parameter.control_group_entry];
+        const auto& unit = editor.view.scene_storage().filterunit[parameter.control_group_entry];
         button->setChoices(filter_type_info(unit.type.value.i).subtype_count, parameter.value.i);
     }
     if (auto* field = dynamic_cast<CNumberField*>(control); field && parameter.control_type == ct_split_point)
@@ -392,7 +393,7 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
 {
     if (osc_display) osc_display->refreshIfShowsParameter(parameter.id);
     if (lfo_display) lfo_display->refreshIfShowsParameter(parameter.id);
-    const SceneStorage& scene = editor.sceneStorage();
+    const SceneStorage& scene = editor.view.scene_storage();
     const auto enable = [&](const Parameter& other, bool has_effect) {
         if (auto* slider = dynamic_cast<COvrinSlider*>(controlOf(other.id))) slider->setDisabled(!has_effect);
     };
@@ -420,7 +421,7 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
         if (osc_display) osc_display->repaint();
         break;
     case ct_scene_select:
-        if (editor.scene() != (parameter.value.i != 0)) editor.requestRebuild();
+        if (editor.view.scene() != (parameter.value.i != 0)) editor.requestRebuild();
         break;
     case ct_scene_mode:
         show(editor.synth.storage.get_patch().splitkey);
@@ -433,12 +434,12 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
 // They change with the LFOs' shapes, and so do texts of their controls.
 void ControlPanel::showModulatorNames()
 {
-    const int modulator = editor.modulator();
-    if (lfo_title) lfo_title->setText(editor.modulatorName(modulator, true));
-    if (mseg_button) mseg_button->setVisible(editor.lfoStorage(modulator).shape.value.i == ls_mseg);
+    const int modulator = editor.view.modulator();
+    if (lfo_title) lfo_title->setText(editor.view.modulator_name(modulator, true));
+    if (mseg_button) mseg_button->setVisible(editor.view.lfo_storage(modulator).shape.value.i == ls_mseg);
     for (int source = ms_lfo1; source <= ms_slfo6; ++source)
         if (auto* button = sources[std::size_t(source)])
-            button->setLabels(editor.modulatorName(source, true));
+            button->setLabels(editor.view.modulator_name(source, true));
     for (auto* slider : sliders) slider->repaint();
 }
 

@@ -13,7 +13,7 @@
 #include <algorithm>
 
 OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHost> owner)
-    : synth(synth), host(std::move(owner)), info(std::make_unique<InfoWindow>(*this)),
+    : synth(synth), host(std::move(owner)), view(synth.storage), info(std::make_unique<InfoWindow>(*this)),
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
@@ -27,7 +27,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     unreadable_skin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
     zoom_factor = limits.accepted(std::min(zoom_factor, limits.largestOnScreen(getScreenDimensions())));
     rebuildControls();
-    if (view.isMSEGOpen) showMsegEditor();
+    if (view.state().isMSEGOpen) showMsegEditor();
     startTimer(50);
 }
 
@@ -60,7 +60,7 @@ void OvrinGUIEditor::writeViewState() const
     const std::lock_guard lock(synth.storage.patch_mutex);
     DawExtraState& state = synth.daw_extra_state();
     state.populated = true;
-    state.editor = view;
+    state.editor = view.state();
     state.editor.instanceZoomFactor = int(zoom_factor);
     state.editor.isMSEGOpen = isMsegEditorOpen();
     state.editor.mseg_state_populated = true;
@@ -74,86 +74,27 @@ void OvrinGUIEditor::restoreViewState()
     if (!state.populated) return;
     const int zoom = state.editor.instanceZoomFactor;
     if (zoom > 0 && zoom != int(zoom_factor)) zoom_factor = limits.accepted(float(zoom));
-
-    const auto before = view;
-    view = state.editor;
-    if (!state.editor.mseg_state_populated)
-        std::copy_n(&before.mseg_time_edit_mode[0][0], n_scenes * n_lfos, &view.mseg_time_edit_mode[0][0]);
-    for (auto& scene_modes : view.mseg_time_edit_mode)
-        for (int& mode : scene_modes) mode = std::clamp(mode, 0, 2);
-    view.current_fx = std::clamp(view.current_fx, 0, n_fx_slots - 1);
-    if (modulation_source_place(view.modsource).isEmpty()) view.modsource = ms_lfo1;
-    for (int scene = 0; scene < n_scenes; ++scene) {
-        view.current_osc[scene] = std::clamp(view.current_osc[scene], 0, n_oscs - 1);
-        if (!is_lfo(view.modsource_editor[scene])) view.modsource_editor[scene] = ms_lfo1;
-    }
-}
-
-SceneStorage& OvrinGUIEditor::sceneStorage() const
-{
-    return synth.storage.get_patch().scene[scene()];
-}
-OscillatorStorage& OvrinGUIEditor::oscillatorStorage() const
-{
-    return sceneStorage().osc[oscillator()];
-}
-LFOStorage& OvrinGUIEditor::lfoStorage(int source) const
-{
-    return sceneStorage().lfo[source - ms_lfo1];
-}
-
-std::string OvrinGUIEditor::modulatorName(int source, bool brief) const
-{
-    return modulator_name(source, brief ? NameLength::brief : NameLength::full,
-                          is_lfo(source) ? int(lfoStorage(source).shape.value.i) : 0,
-                          is_macro(source) ? macroName(source) : "-");
-}
-
-std::string OvrinGUIEditor::macroName(int source) const
-{
-    const std::lock_guard lock(synth.storage.patch_mutex);
-    return synth.storage.get_patch().custom_controller_label[source - ms_macro1];
-}
-
-void OvrinGUIEditor::nameMacro(int source, const std::string& name)
-{
-    const std::lock_guard lock(synth.storage.patch_mutex);
-    copy_text(synth.storage.get_patch().custom_controller_label[source - ms_macro1],
-              name.empty() ? "-" : name);
-}
-
-std::string OvrinGUIEditor::parameterName(const Parameter& parameter) const
-{
-    if (parameter.control_group != ControlGroup::lfo) return parameter.get_full_name();
-    const int lfo = parameter.control_group_entry;
-    return Parameter::create_full_name(parameter.get_label(), parameter.control_group, lfo,
-                                       modulatorName(lfo, true).c_str());
-}
-
-// One choice for both scenes, unless the user wants one for each.
-void OvrinGUIEditor::chooseTab(int (&of_scene)[n_scenes], int choice)
-{
-    if (UserDefaults::get(synth.storage, preferences::tabs_per_scene))
-        of_scene[scene()] = choice;
-    else
-        std::ranges::fill(of_scene, choice);
-    requestRebuild();
+    view.restore(state.editor);
 }
 
 void OvrinGUIEditor::selectOscillator(int oscillator)
 {
-    chooseTab(view.current_osc, oscillator);
+    view.select_oscillator(oscillator);
+    requestRebuild();
 }
 
 void OvrinGUIEditor::selectFxSlot(int slot)
 {
-    if (slot != std::exchange(view.current_fx, slot)) requestRebuild();
+    if (slot == view.effect()) return;
+    view.select_effect(slot);
+    requestRebuild();
 }
 
 void OvrinGUIEditor::selectModulator(int source)
 {
-    if (!is_lfo(source) || source == modulator()) return;
-    chooseTab(view.modsource_editor, source);
+    if (!is_lfo(source) || source == view.modulator()) return;
+    view.select_modulator(source);
+    requestRebuild();
 }
 
 // ---- Controls
@@ -219,7 +160,7 @@ void OvrinGUIEditor::rebuildControls()
     if (is_control_held) holdControl(false);
     rebuild_requested = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
-    view.current_scene = synth.storage.get_patch().scene_active.value.i != 0;
+    view.follow_scene();
     COvrinSlider::sliderMoveRateState = UserDefaults::get(synth.storage, preferences::slider_rate);
     auto next = std::make_unique<ControlPanel>(*this);
     addAndMakeVisible(*next, 0);

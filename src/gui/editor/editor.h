@@ -5,6 +5,7 @@
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/snapshot_menu.h"
 #include "gui/editor/editor_host.h"
+#include "gui/editor/patch_view.h"
 #include "gui/editor/subject.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/menu.h"
@@ -42,28 +43,16 @@ public:
     OvrinSynthesizer& synth;
     const std::unique_ptr<EditorHost> host;
 
-    // ---- What is on show. It is saved with the project.
-    DawExtraState::EditorState view;
-    int scene() const { return view.current_scene; }
-    int oscillator() const { return view.current_osc[scene()]; }
-    int modulator() const { return view.modsource_editor[scene()]; } // whose LFO is on show, as a source
-    int modsource() const; // that the sliders show: the selected one, or the other one of its button
-    bool usesAlternate(int source) const { return uses_alternate[std::size_t(source)]; }
+    // ---- What is on show
+    PatchView view;
     void useAlternate(int source, bool);
     bool isEditingModulation() const { return edits_modulation; }
-    SceneStorage& sceneStorage() const;
-    OscillatorStorage& oscillatorStorage() const;
-    LFOStorage& lfoStorage(int source) const;
     Parameter& parameterAt(int id) const;
     Subject subjectAt(int id) const;
     // Calls with the parameter, which stays what it is meanwhile. False: it has become another one before.
     bool lookAt(const Subject&, const std::function<void(Parameter&)>&) const;
-    std::string modulatorName(int source, bool brief) const; // as the user knows it now
-    std::string macroName(int source) const;                 // that somebody gave it; "-": nobody has
-    void nameMacro(int source, const std::string&);
-    std::string parameterName(const Parameter&) const; // with the modulator that it belongs to
 
-    ChosenSnapshot& chosenOscillator() { return chosen_oscillators[scene()][oscillator()]; }
+    ChosenSnapshot& chosenOscillator() { return chosen_oscillators[view.scene()][view.oscillator()]; }
     ChosenSnapshot& chosenEffect();
 
     void selectOscillator(int);
@@ -193,7 +182,6 @@ private:
     void showUsedEffect();
     void showParameter(int);
 
-    void chooseTab(int (&of_scene)[n_scenes], int choice);
     void followModulator();
     void endOpenEdits();
     float defaultOf(const Parameter&, bool as_key) const;
@@ -229,7 +217,6 @@ private:
 
     ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];
     bool edits_modulation = false;
-    std::array<bool, n_modsources> uses_alternate{};
     int pointed_parameter = -1; // the mouse is over its slider
     bool rebuild_requested = false;
     bool is_attached = false; // to a window

@@ -139,7 +139,7 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
     }
     if (event.getNumberOfClicks() >= 2) {
         if (editsDepthOf(id)) {
-            synth.modulation.clear_modulation(id, modsource());
+            synth.modulation.clear_modulation(id, view.modsource());
             refreshModulationDisplay();
             info->hide(); // it shows what the first click found
             projectChanged();
@@ -151,7 +151,7 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
         return true;
     }
     if (!event.mods.isCtrlDown() || (type != ct_toggle_mute && type != ct_toggle_solo)) return false;
-    for (const auto& channel : sceneStorage().mixer)
+    for (const auto& channel : view.scene_storage().mixer)
         for (const Parameter* button : {&channel.mute, &channel.solo})
             if (here && button->control_type == type && button->value.b != (button->id == id))
                 edit(button->id, button->id == id);
@@ -165,7 +165,7 @@ float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
     const bool is_cutoff = parameter.control_type == ct_frequency_audible_extendable ||
                            parameter.control_type == ct_frequency_audible_very_low;
     if (is_cutoff && (as_key || parameter.extend_range))
-        return parameter.value_to_normalized(float(sceneStorage().ktrkroot.value.i - 69));
+        return parameter.value_to_normalized(float(view.scene_storage().ktrkroot.value.i - 69));
     if (parameter.control_type == ct_fm_ratio && (parameter.extend_range || parameter.absolute))
         return parameter.value_to_normalized(16.f);
     return parameter.get_default_value_normalized();
@@ -189,7 +189,7 @@ void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& sli
 
 void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
 {
-    OscillatorStorage& osc = oscillatorStorage();
+    OscillatorStorage& osc = view.oscillator_storage();
     {
         const std::lock_guard lock(synth.storage.patch_mutex); // both in the same block
         osc.request_type(type);
@@ -215,10 +215,10 @@ void OvrinGUIEditor::wavetableRequested()
 // Empty when the host has put another effect there since.
 ChosenSnapshot& OvrinGUIEditor::chosenEffect()
 {
-    ChosenSnapshot& chosen = chosen_effects[view.current_fx];
-    const FxStorage& effect = synth.storage.get_patch().fx[view.current_fx];
+    ChosenSnapshot& chosen = chosen_effects[view.effect()];
+    const FxStorage& effect = view.effect_storage();
     const int type = effect.type.value.i, member = has_members(type) ? int(effect.p[0].value.i) : -1;
-    const bool has_come = !synth.effects[view.current_fx].has_request();
+    const bool has_come = !synth.effects[view.effect()].has_request();
     if (has_come && (chosen.type != type || chosen.member != member)) chosen = {};
     return chosen;
 }

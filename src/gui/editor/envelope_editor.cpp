@@ -22,17 +22,17 @@ void OvrinGUIEditor::closeMsegEditor()
 // It replaces one that is open.
 void OvrinGUIEditor::showMsegEditor()
 {
-    if (lfoStorage(modulator()).shape.value.i != ls_mseg) return;
-    edited_envelope = {scene(), modulator()};
-    const int lfo = modulator() - ms_lfo1;
-    auto content = std::make_unique<MSEGEditor>(*this, synth.storage, scene(), lfo,
-                                                MovementMode(view.mseg_time_edit_mode[scene()][lfo]),
+    if (view.lfo_storage(view.modulator()).shape.value.i != ls_mseg) return;
+    edited_envelope = {view.scene(), view.modulator()};
+    const int lfo = view.modulator() - ms_lfo1;
+    auto content = std::make_unique<MSEGEditor>(*this, synth.storage, view.scene(), lfo,
+                                                MovementMode(view.time_edit_mode(view.scene(), lfo)),
                                                 current_skin, bitmap_store);
     content->onEnvelopeChange = [this] {
         if (controls->lfo_display) controls->lfo_display->repaint();
     };
     content->onMovementMode = [this](MovementMode mode) { // of the next one, too
-        for (auto& of_scene : view.mseg_time_edit_mode) std::ranges::fill(of_scene, mode);
+        view.set_time_edit_modes(mode);
     };
 
     using Ovrin::Skin::Connector;
@@ -58,9 +58,9 @@ void OvrinGUIEditor::followModulator()
 {
     auto* content = static_cast<MSEGEditor*>(panels->contentOf(msegEditorOverlay));
     if (!content) return;
-    if (lfoStorage(modulator()).shape.value.i != ls_mseg)
+    if (view.lfo_storage(view.modulator()).shape.value.i != ls_mseg)
         closeMsegEditor();
-    else if (edited_envelope == std::pair(scene(), modulator()))
+    else if (edited_envelope == std::pair(view.scene(), view.modulator()))
         content->forceRefresh();
     else
         showMsegEditor();

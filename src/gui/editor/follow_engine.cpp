@@ -50,7 +50,7 @@ void OvrinGUIEditor::showProject()
     restoreViewState();
     if (zoom_factor != zoom_before) setZoom(zoom_factor); // a window keeps the size that it was dragged to
     rebuildControls();
-    if (view.isMSEGOpen) showMsegEditor();
+    if (view.state().isMSEGOpen) showMsegEditor();
 }
 
 // Whatever is typed or dragged is meant for the patch that has gone.
@@ -72,9 +72,9 @@ void OvrinGUIEditor::showUsedEffect()
 {
     const auto& slots = synth.storage.get_patch().fx;
     const auto is_used = [](const FxStorage& slot) { return slot.type.value.i != fxt_off; };
-    if (is_used(slots[view.current_fx])) return;
+    if (is_used(slots[view.effect()])) return;
     const auto first = std::ranges::find_if(slots, is_used);
-    if (first != std::end(slots)) view.current_fx = int(first - slots);
+    if (first != std::end(slots)) view.select_effect(int(first - slots));
 }
 
 void OvrinGUIEditor::showParameter(int id)
@@ -131,7 +131,7 @@ void OvrinGUIEditor::followStatus()
         controls->tuning->opensMenu = // there is nothing to switch
             storage.is_standard_tuning && !storage.tuning_bypassed;
     }
-    if (oscillatorStorage().wt.refresh_display.exchange(false))
+    if (view.oscillator_storage().wt.refresh_display.exchange(false))
         tellWindows([](const OvrinGUIEditor& window) { window.controls->repaint(); });
     if (controls->lfo_display) {
         controls->lfo_display->setTimeSignature(synth.editor.time_sig_numerator,
@@ -145,7 +145,7 @@ void OvrinGUIEditor::followLevels()
 {
     if (controls->level) controls->level->setLevels(synth.editor.vu_peak[0], synth.editor.vu_peak[1]);
     const std::unique_lock lock(synth.storage.patch_mutex, std::try_to_lock); // while the effect stays
-    const Effect* effect = lock ? synth.effects[view.current_fx].running_effect() : nullptr;
+    const Effect* effect = lock ? synth.effects[view.effect()].running_effect() : nullptr;
     if (!effect) return;
     for (std::size_t i = 0; i < controls->fx_meters.size(); ++i)
         controls->fx_meters[i]->setLevels(effect->meter_values[2 * i], effect->meter_values[2 * i + 1]);

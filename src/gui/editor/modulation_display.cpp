@@ -21,9 +21,9 @@ void ControlPanel::addModulationSources()
         sources[std::size_t(source)] = button;
         button->setSkin(editor.skin(), editor.bitmaps());
         const int alternate = alternate_source(source);
-        button->setLabels(editor.modulatorName(source, true),
-                          alternate ? editor.modulatorName(alternate, true) : "");
-        button->useAlternate(editor.usesAlternate(source));
+        button->setLabels(editor.view.modulator_name(source, true),
+                          alternate ? editor.view.modulator_name(alternate, true) : "");
+        button->useAlternate(editor.view.uses_alternate(source));
 
         button->onClick = [&editor = editor, source](bool on_right_edge) {
             editor.modulationSourceClicked(source, on_right_edge);
@@ -42,14 +42,9 @@ void ControlPanel::addModulationSources()
 
 // ---- Choosing
 
-int OvrinGUIEditor::modsource() const
-{
-    return usesAlternate(view.modsource) ? alternate_source(view.modsource) : view.modsource;
-}
-
 void OvrinGUIEditor::useAlternate(int source, bool use)
 {
-    uses_alternate[std::size_t(source)] = use;
+    view.use_alternate(source, use);
     if (auto* button = controls->sources[std::size_t(source)]) button->useAlternate(use);
     refreshModulationDisplay();
 }
@@ -60,8 +55,8 @@ void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
 {
     closeTypein();
     if (!on_right_edge || !is_lfo(source)) {
-        if (source == view.modsource) edits_modulation = !edits_modulation;
-        view.modsource = source;
+        if (source == view.source_button()) edits_modulation = !edits_modulation;
+        view.select_source(source);
     }
     selectModulator(source);
     refreshModulationDisplay();
@@ -90,7 +85,7 @@ void OvrinGUIEditor::refreshModulationDisplay()
 
 COvrinSlider::Modulation OvrinGUIEditor::modulationOf(int parameter) const
 {
-    const int source = modsource();
+    const int source = view.modsource();
     const ModulationMatrix& matrix = synth.modulation;
     if (!matrix.is_valid_modulation(parameter, source)) return {};
     return {.depth = matrix.get_modulation_depth01(parameter, source),
@@ -109,14 +104,14 @@ void OvrinGUIEditor::showModulationSources()
         for (int source = 1; source < n_modsources; ++source) {
             auto* button = controls->sources[std::size_t(source)];
             if (!button) continue;
-            if (is_macro(source)) button->setLabels(macroName(source));
+            if (is_macro(source)) button->setLabels(view.macro_name(source));
             const int shown = button->shownSource();
             states[std::size_t(source)] = {
-                .selection = source != view.modsource ? Button::not_selected
-                             : edits_modulation       ? Button::armed
-                                                      : Button::selected,
+                .selection = source != view.source_button() ? Button::not_selected
+                             : edits_modulation             ? Button::armed
+                                                            : Button::selected,
                 .is_used = synth.modulation.is_modsource_used(shown),
-                .is_on_show = source == modulator(),
+                .is_on_show = source == view.modulator(),
                 .is_pointed_at =
                     pointed_parameter >= 0 && synth.modulation.is_modulated(pointed_parameter, shown),
                 .is_bipolar = is_macro(source) && synth.modulation.is_bipolar_modsource(source)};
@@ -146,24 +141,25 @@ void OvrinGUIEditor::clearModSourceHighlights()
 
 bool OvrinGUIEditor::editsDepthOf(int parameter) const
 {
-    return edits_modulation && synth.modulation.is_valid_modulation(parameter, modsource());
+    return edits_modulation && synth.modulation.is_valid_modulation(parameter, view.modsource());
 }
 
 void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
 {
     const std::lock_guard lock(synth.storage.patch_mutex);
     if (!isPresent(subject)) return;
-    const int id = subject.id, source = modsource();
+    const int id = subject.id, source = view.modsource();
     const Parameter& parameter = parameterAt(id);
     const float wanted = slider.getModValue();
     synth.modulation.set_modulation_depth01(
         id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
     slider.setModulation(modulationOf(id));
     // A macro that has no name yet is called after the first parameter that it moves.
-    if (is_macro(source) && macroName(source) == "-") nameMacro(source, parameter.get_label());
+    if (is_macro(source) && view.macro_name(source) == "-") view.name_macro(source, parameter.get_label());
 
     ModulationDisplayInfo reach;
-    CParameterTooltip::Texts texts{.label = modulatorName(source, true) + " -> " + parameterName(parameter)};
+    CParameterTooltip::Texts texts{.label = view.modulator_name(source, true) + " -> " +
+                                            view.parameter_name(parameter)};
     texts.value = parameter.get_modulation_display_text(synth.modulation.get_modulation_depth(id, source),
                                                         synth.modulation.is_bipolar_modsource(source),
                                                         Parameter::ModulationText::range, &reach);

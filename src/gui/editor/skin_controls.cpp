@@ -74,19 +74,19 @@ std::unique_ptr<ValueControl> ControlPanel::makeLfoDisplay(const Wanted& wanted)
 {
     const Parameter* parameter = wanted.parameter;
     if (!parameter || parameter->control_group != ControlGroup::lfo) return nullptr;
-    return std::make_unique<CLFOGui>(editor, editor.synth.storage, editor.scene(),
+    return std::make_unique<CLFOGui>(editor, editor.synth.storage, editor.view.scene(),
                                      parameter->control_group_entry - ms_lfo1);
 }
 
 std::unique_ptr<ValueControl> ControlPanel::makeOscillatorMenu(const Wanted&) const
 {
-    return std::make_unique<COscMenu>(editor, editor.synth.storage, editor.oscillatorStorage(),
+    return std::make_unique<COscMenu>(editor, editor.synth.storage, editor.view.oscillator_storage(),
                                       editor.chosenOscillator());
 }
 
 std::unique_ptr<ValueControl> ControlPanel::makeEffectMenu(const Wanted&) const
 {
-    return std::make_unique<CFxMenu>(editor, editor.synth.storage, editor.view.current_fx,
+    return std::make_unique<CFxMenu>(editor, editor.synth.storage, editor.view.effect(),
                                      editor.chosenEffect());
 }
 

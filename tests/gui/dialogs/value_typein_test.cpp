@@ -121,7 +121,7 @@ TEST_F(ValueTypein, GoesWhenAnotherControlIsUsed)
         click(place);
         EXPECT_FALSE(editor.isTypeinOpen()) << place.toString();
     }
-    EXPECT_EQ(editor.oscillator(), 2);
+    EXPECT_EQ(editor.view.oscillator(), 2);
 }
 
 // What isn't used goes on to the host.

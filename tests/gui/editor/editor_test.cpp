@@ -173,16 +173,16 @@ TEST_F(Editor, EndsTheNotesOfTheSceneThatIsLeft)
 TEST_F(Editor, ShowsTheTabsThatAreChosen)
 {
     click(at("osc.select", 0.9f));
-    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->view.oscillator(), 2);
     const auto scene_b = at(patch.scene_active, 0.5f, 0.75f);
     mouse.press(scene_b);                           // which follows
     for (const auto* child : editor->getChildren()) // "1" would tell nobody anything
         EXPECT_FALSE(dynamic_cast<const CParameterTooltip*>(child) && child->isVisible());
     mouse.release(scene_b);
     editor->runIdleCycle();
-    EXPECT_EQ(editor->scene(), 1);
+    EXPECT_EQ(editor->view.scene(), 1);
     EXPECT_EQ(patch.scene_active.value.i, 1);
-    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->view.oscillator(), 2);
     click(at(patch.scene[1].osc[2].keytrack));
     EXPECT_FALSE(patch.scene[1].osc[2].keytrack.value.b);
     EXPECT_TRUE(patch.scene[1].osc[0].keytrack.value.b);
@@ -195,7 +195,7 @@ TEST_F(Editor, ComesBackAsItWas)
     editor->setZoom(137.f);
     editor->writeViewState();
     editor = open();
-    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->view.oscillator(), 2);
     EXPECT_EQ(editor->zoomPercent(), 137.f);
 
     const auto project = synth.save_state();
@@ -203,7 +203,7 @@ TEST_F(Editor, ComesBackAsItWas)
     editor->setZoom(100.f);
     synth.load_state(project);
     editor->runIdleCycle();
-    EXPECT_EQ(editor->oscillator(), 2);
+    EXPECT_EQ(editor->view.oscillator(), 2);
     EXPECT_EQ(editor->zoomPercent(), 137.f);
 
     editor->setZoom(137.6f, false); // by dragging the window
@@ -215,16 +215,16 @@ TEST_F(Editor, ComesBackAsItWas)
     saved.current_fx = saved.current_osc[0] = saved.modsource = saved.modsource_editor[1] = 1 << 30;
     saved.mseg_time_edit_mode[1][11] = -7;
     editor = open();
-    EXPECT_EQ(editor->view.current_fx, n_fx_slots - 1);
-    EXPECT_EQ(editor->modsource(), ms_lfo1);
-    EXPECT_EQ(editor->view.mseg_time_edit_mode[1][11], 0);
+    EXPECT_EQ(editor->view.effect(), n_fx_slots - 1);
+    EXPECT_EQ(editor->view.modsource(), ms_lfo1);
+    EXPECT_EQ(editor->view.time_edit_mode(1, 11), 0);
 
     // Older projects don't know how nodes move.
-    editor->view.mseg_time_edit_mode[0][0] = 2;
+    editor->view.time_edit_mode(0, 0) = 2;
     saved.mseg_state_populated = false;
     synth.editor.raw_load_applied = true;
     editor->runIdleCycle();
-    EXPECT_EQ(editor->view.mseg_time_edit_mode[0][0], 2);
+    EXPECT_EQ(editor->view.time_edit_mode(0, 0), 2);
 }
 
 // Every type asks for other controls: they wait until the mouse lets go.
@@ -272,16 +272,16 @@ TEST_F(Editor, KeepsTheControlsThatTheMouseHolds)
     for (const float y : {0.2f, 0.9f}) // its name can be carried, its bar dragged
         EXPECT_TRUE(press(at(*editor->buttonOf(ms_macro1), 0.1f, y)).is_kept);
 
-    const Parameter& shape = editor->lfoStorage(editor->modulator()).shape;
+    const Parameter& shape = editor->view.lfo_storage(editor->view.modulator()).shape;
     editor->edit(shape.id, shape.value_to_normalized(ls_step_sequencer));
     editor->runIdleCycle();
     EXPECT_TRUE(press(at(shape, 0.6f)).is_kept);
 
-    OscillatorStorage& osc = editor->oscillatorStorage();
+    OscillatorStorage& osc = editor->view.oscillator_storage();
     editor->edit(osc.type.id, osc.type.value_to_normalized(ot_alias));
     synth.apply_requests();
     editor->edit(osc.p[0].id, 1.f); // a sum of harmonics
-    patch.custom_editor_open[editor->scene()][editor->oscillator()] = true;
+    patch.custom_editor_open[editor->view.scene()][editor->view.oscillator()] = true;
     editor->runIdleCycle();
     EXPECT_TRUE(press(at("osc.display")).is_kept);
 }
@@ -291,8 +291,8 @@ TEST_F(Editor, RoutesASourceWithItsDepth)
     const Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
     const auto lfo_2 = at(*editor->buttonOf(ms_lfo1 + 1));
     click(lfo_2);
-    EXPECT_EQ(editor->modsource(), ms_lfo1 + 1);
-    EXPECT_EQ(editor->modulator(), ms_lfo1 + 1);
+    EXPECT_EQ(editor->view.modsource(), ms_lfo1 + 1);
+    EXPECT_EQ(editor->view.modulator(), ms_lfo1 + 1);
     click(lfo_2); // and again: its depths
     ASSERT_TRUE(editor->isEditingModulation());
 
@@ -357,7 +357,7 @@ TEST_F(Editor, FollowsTheEngine)
     synth.parameters.set_parameter01(patch.scene_active.id, 1.f);
     editor->runIdleCycle();
     editor->runIdleCycle();
-    EXPECT_EQ(editor->scene(), 1);
+    EXPECT_EQ(editor->view.scene(), 1);
 
     const auto& macro = *editor->buttonOf(ms_macro1);
     const auto bar = at(macro, 0.05f, 0.9f), beyond = bar.translated(float(macro.getWidth()), 0.f);
@@ -372,7 +372,7 @@ TEST_F(Editor, FollowsTheEngine)
 // Whoever chooses a patch. A project comes back with the slot that was on show.
 TEST_F(Editor, ShowsAnEffectThatIsHeard)
 {
-    const auto shows_effect = [&] { return patch.fx[editor->view.current_fx].type.value.i != fxt_off; };
+    const auto shows_effect = [&] { return patch.fx[editor->view.effect()].type.value.i != fxt_off; };
     synth.patches.request_file(FACTORY_DATA "patches_factory/Leads/Pocket Hero.fxp");
     editor->runIdleCycle();
     EXPECT_TRUE(shows_effect());
@@ -383,7 +383,7 @@ TEST_F(Editor, ShowsAnEffectThatIsHeard)
     editor->selectFxSlot(1);
     synth.load_state(project);
     editor->runIdleCycle();
-    EXPECT_EQ(editor->view.current_fx, 0);
+    EXPECT_EQ(editor->view.effect(), 0);
     EXPECT_FALSE(shows_effect());
 }
 
@@ -397,7 +397,7 @@ TEST_F(Editor, FollowsMoreThanItCanKeepInMind)
     synth.parameters.set_parameter01(patch.fx_bypass.id, 1.f);
     editor->runIdleCycle();
     editor->runIdleCycle();
-    EXPECT_EQ(editor->scene(), 1);
+    EXPECT_EQ(editor->view.scene(), 1);
     EXPECT_TRUE(is_same(picture_of(*editor), picture_of(*open()), {0, 0, 904, 569}));
 }
 
@@ -495,7 +495,7 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
 {
     const auto second_insert = at("fx.selector", 0.44f, 0.13f), next_preset = at("fx.preset.prevnext", 0.75f);
     click(second_insert);
-    EXPECT_EQ(editor->view.current_fx, 1);
+    EXPECT_EQ(editor->view.effect(), 1);
     click(next_preset); // the first of all, and with it its type
     synth.process();
     editor->runIdleCycle();

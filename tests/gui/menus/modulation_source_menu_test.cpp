@@ -47,7 +47,7 @@ Rename macro...
         EXPECT_EQ(brief_text_of(modulationSourceMenu(editor, source)), menu);
 
     choose(modulationSourceMenu(editor, ms_random_bipolar), "Switch to Random Unipolar");
-    EXPECT_TRUE(editor.usesAlternate(ms_random_bipolar));
+    EXPECT_TRUE(editor.view.uses_alternate(ms_random_bipolar));
     choose(modulationSourceMenu(editor, ms_random_bipolar), "Clear all Random Unipolar routings");
     EXPECT_FALSE(synth.modulation.is_param_modulated(scene.pan.id));
     editor.modulationSourceClicked(ms_random_bipolar, false);
@@ -95,11 +95,11 @@ TEST_F(Menus, CopyAndPaste)
     EXPECT_EQ(scene.osc[2].octave.value.i, 2);
 
     scene.lfo[3].shape.value.i = ls_mseg;
-    editor.view.mseg_time_edit_mode[0][3] = 2;
+    editor.view.time_edit_mode(0, 3) = 2;
     choose(modulationSourceMenu(editor, ms_lfo1 + 3), "Copy");
     choose(modulationSourceMenu(editor, ms_lfo1), "Paste");
     EXPECT_EQ(scene.lfo[0].shape.value.i, ls_mseg);
-    EXPECT_EQ(editor.view.mseg_time_edit_mode[0][0], 2);
+    EXPECT_EQ(editor.view.time_edit_mode(0, 0), 2);
 
     choose(sceneMenu(editor, 0), "Copy");
     EXPECT_EQ(text_of(oscillatorMenu(editor, 2)), "[?] Osc 3\n-\nCopy\nCopy with modulation\n");

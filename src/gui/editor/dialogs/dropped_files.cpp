@@ -19,7 +19,7 @@ void dropFile(OvrinGUIEditor& editor, const std::string& path)
     if (!std::filesystem::is_regular_file(file, unknown) || !std::ifstream(file))
         refuse("Unable to read " + name + ".");
     else if (extension == ".wav" || extension == ".wt") {
-        editor.oscillatorStorage().wt.request.load(path); // which makes it an oscillator for wavetables
+        editor.view.oscillator_storage().wt.request.load(path); // which makes it an oscillator for wavetables
         editor.wavetableRequested();
     }
     else if (extension == ".scl")

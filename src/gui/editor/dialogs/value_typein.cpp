@@ -91,7 +91,7 @@ private:
 Question value_of(OvrinGUIEditor& editor, const Parameter& parameter)
 {
     const std::string now = parameter.get_display_text();
-    return {{{2, 14, editor.parameterName(parameter)}, {6, 36, "current: " + now}},
+    return {{{2, 14, editor.view.parameter_name(parameter)}, {6, 36, "current: " + now}},
             now,
             [&editor, subject = editor.subjectAt(parameter.id)](const std::string& text) {
                 bool is_valid = true;
@@ -118,8 +118,8 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
     const std::string now = parameter.get_modulation_display_text(
         matrix.get_modulation_depth(parameter.id, source), matrix.is_bipolar_modsource(source),
         Parameter::ModulationText::amount);
-    return {{{2, 14, editor.parameterName(parameter)},
-             {10, 27, "by " + editor.modulatorName(source, true)},
+    return {{{2, 14, editor.view.parameter_name(parameter)},
+             {10, 27, "by " + editor.view.modulator_name(source, true)},
              {29, 37, "mod: " + now},
              {38, 49, "current: " + parameter.get_display_text()}},
             now,
@@ -142,7 +142,7 @@ Question macro_value(OvrinGUIEditor& editor, int source)
 {
     const int id = Instrument::first_macro_id + source - ms_macro1;
     const std::string now = editor.synth.parameters.get_parameter_display(id);
-    return {{{2, 14, editor.modulatorName(source, false)}, {6, 36, "current: " + now}},
+    return {{{2, 14, editor.view.modulator_name(source, false)}, {6, 36, "current: " + now}},
             now,
             [&editor, id, source](const std::string& text) {
                 const bool is_bipolar = editor.synth.modulation.is_bipolar_modsource(source);

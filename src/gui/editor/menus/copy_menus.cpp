@@ -17,7 +17,7 @@ std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int 
 
 Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
 {
-    const int scene = editor.scene();
+    const int scene = editor.view.scene();
     Menu menu;
     menu.add_title("Osc " + std::to_string(oscillator + 1), editor.helpUrl("osc-select"));
     menu.add_separator();

@@ -50,8 +50,8 @@ void add_presets(Menu& top, OvrinGUIEditor& editor, Target target)
 
 Menu lfoPresetsMenu(OvrinGUIEditor& editor)
 {
-    const Target target{editor.scene(), editor.modulator() - ms_lfo1};
-    const std::string kind = Library::kind_of(editor.lfoStorage(editor.modulator()).shape.value.i);
+    const Target target{editor.view.scene(), editor.view.modulator() - ms_lfo1};
+    const std::string kind = Library::kind_of(editor.view.lfo_storage(editor.view.modulator()).shape.value.i);
     Menu menu;
     menu.add_title("LFO Presets", editor.helpUrl("lfo-presets"));
     menu.add_separator();

@@ -15,7 +15,7 @@ std::vector<int> targets_of(const OvrinGUIEditor& editor, int source)
 {
     std::vector<int> ids;
     for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
-        if ((parameter->scene == 0 || parameter->scene == editor.scene() + 1) &&
+        if ((parameter->scene == 0 || parameter->scene == editor.view.scene() + 1) &&
             editor.synth.modulation.is_modulated(parameter->id, source))
             ids.push_back(parameter->id);
     return ids;
@@ -27,7 +27,7 @@ bool is_called_after(const OvrinGUIEditor& editor, int source, const Parameter& 
 {
     char name[16];
     copy_text(name, parameter.get_label());
-    return editor.macroName(source) == name;
+    return editor.view.macro_name(source) == name;
 }
 
 // ---- Routings
@@ -39,7 +39,7 @@ void pass_on_name(OvrinGUIEditor& editor, int source, int id)
     std::string name;
     for (int next = id + 1; next < n_total_params && name.empty(); ++next)
         if (editor.synth.modulation.is_modulated(next, source)) name = editor.parameterAt(next).get_label();
-    editor.nameMacro(source, name.size() > 1 ? name : "");
+    editor.view.name_macro(source, name.size() > 1 ? name : "");
 }
 
 void clear(OvrinGUIEditor& editor, int source, const std::vector<int>& parameters)
@@ -54,7 +54,7 @@ void clear_all(OvrinGUIEditor& editor, int source)
     std::vector<int> all;
     for (const Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
         all.push_back(parameter->id);
-    if (is_macro(source)) editor.nameMacro(source, "");
+    if (is_macro(source)) editor.view.name_macro(source, "");
     clear(editor, source, all);
 }
 
@@ -63,7 +63,8 @@ void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
     const auto targets = targets_of(editor, source);
     if (targets.empty()) return;
     const auto name = [&](int id) {
-        return editor.modulatorName(source, true) + " -> " + editor.parameterName(editor.parameterAt(id));
+        return editor.view.modulator_name(source, true) + " -> " +
+               editor.view.parameter_name(editor.parameterAt(id));
     };
     menu.add_separator();
     for (int id : targets) add_depth_entry(menu, editor, {id, source, name(id)}, Beside::source);
@@ -76,7 +77,7 @@ void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
                      if (is_first) pass_on_name(editor, source, subject.id);
                      clear(editor, source, {subject.id});
                  }));
-    menu.add("Clear all " + editor.modulatorName(source, false) + " routings",
+    menu.add("Clear all " + editor.view.modulator_name(source, false) + " routings",
              editor.inThisPatch([source](OvrinGUIEditor& editor) { clear_all(editor, source); }));
 }
 
@@ -92,19 +93,19 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     menu.add_separator();
     add_midi_learn_entries(menu, editor, id);
     menu.add_separator();
-    const bool is_bipolar = editor.sceneStorage().modsources[source]->is_bipolar();
+    const bool is_bipolar = editor.view.scene_storage().modsources[source]->is_bipolar();
     menu.add("Bipolar mode", editor.inThisPatch([source, is_bipolar](OvrinGUIEditor& editor) {
-            editor.sceneStorage().modsources[source]->set_bipolar(!is_bipolar);
+            editor.view.scene_storage().modsources[source]->set_bipolar(!is_bipolar);
             editor.synth.editor.values_replaced = true; // its range is another
             editor.refreshModulationDisplay();
             editor.projectChanged();
         }))
         .ticked = is_bipolar;
     menu.add("Rename macro...", editor.inThisPatch([source](OvrinGUIEditor& editor) {
-        const std::string name = editor.macroName(source);
+        const std::string name = editor.view.macro_name(source);
         editor.promptForText(name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
                              [&editor, source](const std::string& typed) {
-                                 editor.nameMacro(source, typed);
+                                 editor.view.name_macro(source, typed);
                                  editor.projectChanged();
                              });
     }));
@@ -112,16 +113,16 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 
 void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 {
-    const int lfo = source - ms_lfo1, scene = editor.scene();
+    const int lfo = source - ms_lfo1, scene = editor.view.scene();
     menu.add_separator();
     menu.add("Copy", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->copy(Clipboard::lfo, scene, lfo);
-        editor.copied_time_edit_mode = editor.view.mseg_time_edit_mode[scene][lfo];
+        editor.copied_time_edit_mode = editor.view.time_edit_mode(scene, lfo);
     }));
     if (editor.synth.storage.clipboard->type() != Clipboard::lfo) return;
     menu.add("Paste", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->paste(Clipboard::lfo, scene, lfo);
-        editor.view.mseg_time_edit_mode[scene][lfo] = editor.copied_time_edit_mode;
+        editor.view.time_edit_mode(scene, lfo) = editor.copied_time_edit_mode;
         showNewSettings(editor);
     }));
 }
@@ -134,7 +135,7 @@ static Menu ownMenu(OvrinGUIEditor& editor, int source)
     const int alternate = alternate_source(source);
     Menu menu;
     if (alternate) {
-        const bool uses_alternate = editor.usesAlternate(source);
+        const bool uses_alternate = editor.view.uses_alternate(source);
         const auto name = [&](bool of_alternate) {
             return std::string(modulation_source_info(of_alternate ? alternate : source).long_name);
         };
@@ -143,10 +144,10 @@ static Menu ownMenu(OvrinGUIEditor& editor, int source)
                  editor.later([source, uses_alternate](OvrinGUIEditor& editor) {
                      editor.useAlternate(source, !uses_alternate);
                  }))
-            .enabled = !(editor.isEditingModulation() && editor.view.modsource == source);
+            .enabled = !(editor.isEditingModulation() && editor.view.source_button() == source);
     }
     else
-        menu.add_title(editor.modulatorName(source, false), page);
+        menu.add_title(editor.view.modulator_name(source, false), page);
 
     add_routings(menu, editor, source);
     if (alternate) add_routings(menu, editor, alternate);

@@ -24,9 +24,9 @@ std::string help_page(const OvrinGUIEditor& editor, const Parameter& parameter)
 {
     const FactoryConfiguration& pages = *editor.synth.storage.configuration;
     int type = -1;
-    if (parameter.control_group == ControlGroup::oscillator) type = editor.oscillatorStorage().type.value.i;
-    if (parameter.control_group == ControlGroup::effect)
-        type = editor.synth.storage.get_patch().fx[editor.view.current_fx].type.value.i;
+    if (parameter.control_group == ControlGroup::oscillator)
+        type = editor.view.oscillator_storage().type.value.i;
+    if (parameter.control_group == ControlGroup::effect) type = editor.view.effect_storage().type.value.i;
     const auto find = [](const auto& pages, const auto& key) {
         const auto page = pages.find(key);
         return page == pages.end() ? "" : page->second;
@@ -113,7 +113,7 @@ Menu& add_variant(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter
 void add_lfo_variants(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
 {
     constexpr int count_of_shape[] = {3, 3, 0, 3, 0, 0, 3, 0, 0, 3};
-    const int shape = editor.lfoStorage(parameter.control_group_entry).shape.value.i;
+    const int shape = editor.view.lfo_storage(parameter.control_group_entry).shape.value.i;
     const int count = count_of_shape[std::clamp(shape, 0, 9)];
     if (count < 2) return;
     menu.add_separator();
@@ -212,7 +212,7 @@ void add_new_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& param
             const int source = info.number;
             if (info.group == group && !matrix.is_modulated(id, source) &&
                 matrix.is_valid_modulation(id, source))
-                entries.add(editor.modulatorName(source, false),
+                entries.add(editor.view.modulator_name(source, false),
                             editor.later([id, source](OvrinGUIEditor& editor) {
                                 open_typein(editor, id, source, Beside::parameter);
                             }));
@@ -245,7 +245,7 @@ void add_present_routings(Menu& menu, OvrinGUIEditor& editor, const Parameter& p
     if (sources.empty()) return;
 
     const auto name = [&](int source) {
-        return editor.modulatorName(source, true) + " -> " + parameter.get_full_name();
+        return editor.view.modulator_name(source, true) + " -> " + parameter.get_full_name();
     };
     menu.add_separator();
     for (int source : sources) add_depth_entry(menu, editor, {id, source, name(source)}, Beside::parameter);
@@ -288,7 +288,7 @@ static Menu ownMenu(OvrinGUIEditor& editor, int id)
     Menu menu;
     if (parameter.control_type == ct_none) return menu;
     if (parameter.control_type == ct_filter_subtype) {
-        const int type = editor.sceneStorage().filterunit[parameter.control_group_entry].type.value.i;
+        const int type = editor.view.scene_storage().filterunit[parameter.control_group_entry].type.value.i;
         if (type == filter_off || type == filter_sample_and_hold) return menu;
     }
 
@@ -300,8 +300,8 @@ static Menu ownMenu(OvrinGUIEditor& editor, int id)
     OvrinPatch& patch = storage.get_patch();
     if (parameter.control_type == ct_amplitude_volume) {
         menu.add_separator();
-        add_hard_clip_entries(menu, editor, std::string("Scene ") + char('A' + editor.scene()),
-                              patch.hardclip_mode_scene[editor.scene()]);
+        add_hard_clip_entries(menu, editor, std::string("Scene ") + char('A' + editor.view.scene()),
+                              patch.hardclip_mode_scene[editor.view.scene()]);
     }
     if (parameter.control_type == ct_decibel_attenuation_volume) {
         menu.add_separator();

@@ -63,7 +63,7 @@ std::vector<int> offered_values(const OvrinGUIEditor& editor, const Parameter& p
 {
     int last = parameter.max_value.i;
     if (parameter.control_type == ct_filter_subtype) {
-        const auto& unit = editor.sceneStorage().filterunit[parameter.control_group_entry];
+        const auto& unit = editor.view.scene_storage().filterunit[parameter.control_group_entry];
         last = filter_type_info(unit.type.value.i).subtype_count - 1;
     }
     std::vector<int> values;
@@ -109,7 +109,7 @@ void add_values(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
 
 void add_comb_tuning(Menu& menu, OvrinGUIEditor& editor, const Parameter& subtype)
 {
-    const int type = editor.sceneStorage().filterunit[subtype.control_group_entry].type.value.i;
+    const int type = editor.view.scene_storage().filterunit[subtype.control_group_entry].type.value.i;
     if (type != filter_comb_positive && type != filter_comb_negative) return;
     const bool is_precise = editor.synth.storage.get_patch().correctly_tuned_comb_filter;
     menu.add_separator();
@@ -123,7 +123,7 @@ void add_comb_tuning(Menu& menu, OvrinGUIEditor& editor, const Parameter& subtyp
 void add_mono_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& play_mode)
 {
     if (play_mode.value.i == pm_poly || play_mode.value.i == pm_latch) return;
-    SharedWord<int>& priority = editor.sceneStorage().mono_voice_priority;
+    SharedWord<int>& priority = editor.view.scene_storage().mono_voice_priority;
     constexpr std::pair<int, const char*> priorities[] = {{1, "Last note priority"},
                                                           {2, "High note priority"},
                                                           {3, "Low note priority"},
@@ -147,7 +147,7 @@ void add_switch_of_all_oscillators(Menu& menu, OvrinGUIEditor& editor, const Par
     if (!is_keytrack && parameter.control_type != ct_toggle_retrigger) return;
     std::vector<int> switches;
     bool all_are_on = true;
-    for (const OscillatorStorage& osc : editor.sceneStorage().osc) {
+    for (const OscillatorStorage& osc : editor.view.scene_storage().osc) {
         const Parameter& of_osc = is_keytrack ? osc.keytrack : osc.retrigger;
         switches.push_back(of_osc.id);
         all_are_on = all_are_on && of_osc.value.b;
