@@ -65,13 +65,19 @@ void DenseSteps::filter(const float* channel, float* out)
         even_lanes(a, b).store(even + reach + i);
         odd_lanes(a, b).store(odd + reach + i);
     }
+    // In two rounds: the registers don't suffice for all taps.
     for (int i = 0; i < StepBuffer::length; i += 4) {
-        const float *const whole = odd + reach + i - 5, *const half = even + reach + i - 5;
-        f4 sum = f4::load(out + i) + middle * f4::load_unaligned(whole);
-        for (int k = 0; k < 5; ++k) {
+        const float* const half = even + reach + i - 5;
+        f4 sum = f4::load(out + i);
+        for (int k = 0; k < 5; ++k)
             sum += at_halves[k] * (f4::load_unaligned(half - k) + f4::load_unaligned(half + 1 + k));
+        sum.store(out + i);
+    }
+    for (int i = 0; i < StepBuffer::length; i += 4) {
+        const float* const whole = odd + reach + i - 5;
+        f4 sum = f4::load(out + i) + middle * f4::load_unaligned(whole);
+        for (int k = 0; k < 5; ++k)
             sum += at_wholes[k] * (f4::load_unaligned(whole - 1 - k) + f4::load_unaligned(whole + 1 + k));
-        }
         sum.store(out + i);
     }
 }
