@@ -219,11 +219,12 @@ bool WavetableOscillator::play_cycle(Voice& voice, float cycle, const Course& co
                                      DenseSteps& steps)
 {
     const Staircase staircase(voice, cycle, slice, course);
+    const f4 block_end = clock.cycles();
     f4 time = float(voice.osc_state), last_level = voice.last_level;
     for (int step = voice.state;; step += 4) { // four at a time
         const f4 ends = staircase.ends(step), times = time + shift_lanes<1>(ends);
         const f4 levels = staircase.levels(step, times), before = shift_in(last_level, levels);
-        f4 due = times < clock.cycles();
+        f4 due = times < block_end;
         if (step > staircase.count - 4) due = due & (f4(0.f, 1.f, 2.f, 3.f) < float(staircase.count - step));
         const int played = lane_bits(due) == 15 ? 4 : count(due);
         steps.add(clock.samples_at(times), levels - before, played);
