@@ -81,7 +81,7 @@ private:
 
     struct FilterUnit
     {
-        alignas(16) float reg[16];
+        alignas(16) float reg[QuadFilterUnitState::registers];
         std::int32_t position;
     };
     struct FilterSetup

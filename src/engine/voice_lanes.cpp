@@ -67,7 +67,7 @@ void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const>
         fill(unit.coeff_delta, 8,
              [u](const OvrinVoice& voice) { return voice.filters[u & 1].maker.coeff_delta; });
         unit.line_size = comb_line_size(voices[0]->storage.samplerate, false);
-        fill(unit.reg, 16, [u](const OvrinVoice& voice) { return voice.units[u].reg; });
+        fill(unit.reg, unit.registers, [u](const OvrinVoice& voice) { return voice.units[u].reg; });
         for (std::size_t lane = 0; lane < voices.size(); ++lane) {
             unit.position[lane] = voices[lane]->units[u].position;
             unit.delay_line[lane] = voices[lane]->delay_lines[u];
@@ -79,7 +79,7 @@ void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const>
 
 void OvrinVoice::take_from_group(const QuadFilterState& group, std::span<OvrinVoice* const> voices)
 {
-    float nobody[16];
+    float nobody[QuadFilterUnitState::registers];
     const auto take = [&](const f4* words, int count, const auto& get) {
         float* to[lanes];
         each_lane<float>(voices, nobody, to, get);
@@ -97,7 +97,7 @@ void OvrinVoice::take_from_group(const QuadFilterState& group, std::span<OvrinVo
         if (voices[0]->filters[u & 1].type == 0) continue;
         if (u < n_filters)
             take(unit.coeff, 8, [u](OvrinVoice& voice) { return voice.filters[u].maker.coeff; });
-        take(unit.reg, 16, [u](OvrinVoice& voice) { return voice.units[u].reg; });
+        take(unit.reg, unit.registers, [u](OvrinVoice& voice) { return voice.units[u].reg; });
         for (std::size_t lane = 0; lane < voices.size(); ++lane)
             voices[lane]->units[u].position = unit.position[lane];
     }

@@ -24,9 +24,11 @@ template <class Word> struct FilterStageWords
 // One filter for four voices. Coefficients advance by their delta every sample.
 struct QuadFilterUnitState
 {
+    static constexpr int registers = 12; // the largest unit has 9
+
     f4 coeff[8];
     f4 coeff_delta[8];
-    f4 reg[16];                         // zero when a voice starts
+    f4 reg[registers];                  // zero when a voice starts
     float* delay_line[4];               // combs only; each voice's own
     std::int32_t line_size;             // of them: a power of two
     alignas(16) std::int32_t active[4]; // all bits set for a lane in use
