@@ -298,10 +298,10 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
     };
     struct Slot final : EffectSlot
     {
-        explicit Slot(EffectPlayer& player) : EffectSlot(player.storage, player.slot), player(player) {}
+        explicit Slot(EffectPlayer& player) : EffectSlot(player.context, player.slot), player(player) {}
         std::unique_ptr<Effect> create(int, int) const override
         {
-            return std::make_unique<HeldSound>(&player.storage, &player.slot, nullptr);
+            return std::make_unique<HeldSound>(&player.context, &player.slot, nullptr);
         }
         float play(float sample)
         {
@@ -334,8 +334,8 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
 TEST_P(AllEffects, SoundAtAnotherRateAsIfTheyBeganThere)
 {
     const auto render = [](EffectPlayer& player) {
-        seed_everything(player.storage);
-        player.storage.set_samplerate(96000.f);
+        seed_everything(player.context);
+        player.context.set_samplerate(96000.f);
         player.place.follow_samplerate();
         player.played = 0;
         player.play(600, music);

@@ -44,10 +44,10 @@ TEST(DualDelay, JumpsToItsPlaceWithTheFirstTempo)
     EffectPlayer player(fxt_delay, {{0, -2.f}});
     player.slot.p[0].temposync = player.slot.p[1].deactivated = true;
     switch_off(player, {1});
-    player.storage.temposyncratio_inv = 0.f;
+    player.context.temposyncratio_inv = 0.f;
     player.start();
     player.play_silence(10);
-    player.storage.temposyncratio_inv = 2.f; // 60 beats a minute
+    player.context.temposyncratio_inv = 2.f; // 60 beats a minute
     player.play_silence(1);
     const double start = double(player.played) / 48000.;
     player.play(1000, [=](int, std::size_t i) { return double(i) / 48000. == start ? 1. : 0.; });

@@ -205,7 +205,7 @@ TEST(RotarySpeaker, HornTurnsAsSet)
         // 2 Hz at 120 beats a minute, no Doppler, tremolo
         EffectPlayer player(fxt_rotary, {{0, 1.f}, {1, 0.f}, {2, 1.f}, {6, 0.f}});
         player.slot.p[0].temposync = player.slot.p[4].deactivated = true;
-        player.storage.temposyncratio = tempo;
+        player.context.temposyncratio = tempo;
         player.play(150, sine(5000.));
 
         std::vector<double> levels;

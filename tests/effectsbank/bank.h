@@ -1,6 +1,7 @@
 #pragma once
 
 #include "../support/effect_player.h"
+#include "../support/empty_installation.h"
 #include "effectsbank/processor.h"
 
 #include <cmath>

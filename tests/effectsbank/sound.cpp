@@ -16,7 +16,7 @@ TEST(EffectsBankSound, IsThatOfTheInstrument)
             for (int side = 0; side < 2; ++side)
                 for (int i = 0; i < BLOCK_SIZE; ++i) {
                     sound[side][i] = float(Bank::input(side, at + i));
-                    instrument.storage.audio_in_non_os[side][i] = float(Bank::side_chain(side, at + i));
+                    instrument.context.audio_in_non_os[side][i] = float(Bank::side_chain(side, at + i));
                 }
             instrument.place.process(sound[0], sound[1], sound[0][0] != 0.f || sound[0][1] != 0.f);
             ASSERT_TRUE(std::equal(sound[0], sound[0] + BLOCK_SIZE, &bank.left[at]) &&

@@ -22,7 +22,7 @@ enum TwistControl
 
 std::vector<float> play(OscillatorPlayer& player, float note, double rate, double seconds)
 {
-    player.storage.set_samplerate(float(rate / 2.));
+    player.context.set_samplerate(float(rate / 2.));
     player.start(note);
     player.play(note, int(seconds * rate / BLOCK_SIZE_OVERSAMPLED));
     return player.left;

@@ -54,7 +54,7 @@ TEST(Alias, HasPitchLevelAndSpectrumOfItsWaves)
     for (const auto& wave : waves)
         for (const double rate : {44100., 48000., 96000.}) {
             OscillatorPlayer player({wave.name, ot_alias, {{shape, wave.type}, {threshold, wave.top}}});
-            player.storage.set_samplerate(float(rate));
+            player.context.set_samplerate(float(rate));
             player.play(69.f, int(rate / BLOCK_SIZE_OVERSAMPLED));
             const double hertz = measure_frequency(player.left, 440., 2. * rate), level = rms(player.left);
             EXPECT_NEAR(hertz, 440., 0.001) << wave.name << " " << rate;
@@ -172,7 +172,7 @@ TEST(Alias, AddsHarmonics)
 TEST(Alias, PlaysWhatLiesInMemory)
 {
     OscillatorPlayer player({"", ot_alias, {{shape, aw_sequence_memory}}});
-    OvrinPatch& patch = player.storage.get_patch();
+    OvrinPatch& patch = player.context.get_patch();
     const auto read = [&](int type) {
         player.set_int(shape, type);
         auto bytes = bytes_of_cycle(player);
@@ -194,8 +194,8 @@ TEST(Alias, PlaysWhatLiesInMemory)
     player.set(wrap, 0.001f);
     EXPECT_NE(read(aw_oscillator_memory), before);
 
-    std::fill_n(player.storage.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.25f);
-    std::fill_n(player.storage.audio_in[1], BLOCK_SIZE_OVERSAMPLED, -0.25f);
+    std::fill_n(player.context.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.25f);
+    std::fill_n(player.context.audio_in[1], BLOCK_SIZE_OVERSAMPLED, -0.25f);
     const auto input = read(aw_audio_input);
     EXPECT_EQ(input[100], 63);
     EXPECT_EQ(input[101], 192);

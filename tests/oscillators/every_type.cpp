@@ -257,7 +257,7 @@ TEST(EveryOscillator, BecomesWideWithoutAClick)
         {"sine", ot_sine, {{4, 0.f}}}, {"string", ot_string, {{0, 2}}}, {"wavetable", ot_wavetable}};
     for (const Sound& sound : sounds) {
         OscillatorPlayer player(sound);
-        player.storage.get_patch().character.value.i = 0; // warm
+        player.context.get_patch().character.value.i = 0; // warm
         if (sound.type == ot_sine) player.slot.p[4].deactivated = false;
         player.play(50.f, 200);
         std::vector<float> right = player.left;

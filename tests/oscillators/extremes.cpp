@@ -42,8 +42,8 @@ struct Played
 Played play(int type, Ends ends, const char* scale)
 {
     OscillatorPlayer player(type);
-    if (scale) player.storage.apply_scale(Tunings::parse_scl_text(scale));
-    player.storage.set_tuning_application_mode(TuningState::after_modulation);
+    if (scale) player.context.apply_scale(Tunings::parse_scl_text(scale));
+    player.context.set_tuning_application_mode(TuningState::after_modulation);
     set_all(player.slot, ends);
     if (player.slot.p[6].value_kind == ValueKind::integer) player.set_int(6, 16); // unison voices
     player.stereo = true;

@@ -16,7 +16,7 @@ TEST(OscillatorMemory, IsThereBeforeTheFirstNote)
     for (int round = 0; round < 2; ++round) {
         std::unique_ptr<Oscillator> notes[20];
         for (auto& note : notes)
-            note = create_oscillator(ot_classic, &player.storage, &player.slot, player.values);
+            note = create_oscillator(ot_classic, &player.context, &player.slot, player.values);
     }
     EXPECT_EQ(memory_calls, 0);
 }
@@ -30,7 +30,7 @@ TEST(OscillatorMemoryThreads, ShareIt)
         for (int round = 0; round < 20000; ++round) {
             std::unique_ptr<Oscillator> notes[3];
             for (auto& note : notes) {
-                note = create_oscillator(ot_classic, &player.storage, &player.slot, player.values);
+                note = create_oscillator(ot_classic, &player.context, &player.slot, player.values);
                 std::fill_n(note->output_left, BLOCK_SIZE_OVERSAMPLED, mark);
             }
             for (auto& note : notes)

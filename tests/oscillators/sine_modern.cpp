@@ -205,8 +205,8 @@ TEST(SineOscillator, GetsBrighterWithThePatchUnlessThatIsOld)
 {
     const auto treble = [](bool has_character) {
         OscillatorPlayer player(ot_sine);
-        player.storage.get_patch().character.value.i = 2; // bright
-        player.storage.get_patch().sines_have_character = has_character;
+        player.context.get_patch().character.value.i = 2; // bright
+        player.context.get_patch().sines_have_character = has_character;
         player.play(120.f, 300);
         return rms(player.left);
     };

@@ -196,19 +196,19 @@ TEST(AudioInputOscillator, BalancesAndMixes)
     for (const auto& c : cases)
         for (const bool stereo : {true, false}) {
             OscillatorPlayer player(ot_audio_input);
-            OvrinStorage& storage = player.storage;
-            OscillatorStorage& slot = storage.get_patch().scene[c.scene].osc[0];
+            SoundContext& context = player.context;
+            OscillatorStorage& slot = context.get_patch().scene[c.scene].osc[0];
             slot.type.value.i = ot_audio_input;
             declare_oscillator(slot, {.set_defaults = true});
             const float settings[] = {c.channel, c.gain, c.scene_a_channel, c.scene_a_gain, c.mix};
             for (int i = 0; i < 5; ++i) player.values[slot.p[i].scene_index].f = settings[i];
-            std::fill_n(storage.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.1f);
-            std::fill_n(storage.audio_in[1], BLOCK_SIZE_OVERSAMPLED, 0.2f);
-            std::fill_n(storage.audio_other_scene[0], BLOCK_SIZE_OVERSAMPLED, 0.4f);
-            std::fill_n(storage.audio_other_scene[1], BLOCK_SIZE_OVERSAMPLED, 0.8f);
+            std::fill_n(context.audio_in[0], BLOCK_SIZE_OVERSAMPLED, 0.1f);
+            std::fill_n(context.audio_in[1], BLOCK_SIZE_OVERSAMPLED, 0.2f);
+            std::fill_n(context.audio_other_scene[0], BLOCK_SIZE_OVERSAMPLED, 0.4f);
+            std::fill_n(context.audio_other_scene[1], BLOCK_SIZE_OVERSAMPLED, 0.8f);
 
-            const auto input = create_oscillator(ot_audio_input, &storage, &slot, player.values);
-            EXPECT_EQ(storage.active_audio_input_oscillators, 1);
+            const auto input = create_oscillator(ot_audio_input, &context, &slot, player.values);
+            EXPECT_EQ(context.active_audio_input_oscillators, 1);
             input->init(60.f);
             input->render_block(60.f, 0.f, stereo);
             EXPECT_NEAR(input->output_left[0], stereo ? c.left : c.mono, 0.005f) << c.channel << " " << c.mix;
@@ -280,7 +280,7 @@ TEST(CreateOscillator, PlaysASineWhereItHasNothingBetter)
 {
     for (const int type : {-1, int(n_osc_types), int(ot_window)}) {
         OscillatorPlayer player(ot_sine);
-        player.storage.window_wavetable.copy_from({});
+        player.context.window_wavetable.copy_from({});
         player.slot.type.value.i = type;
         player.play(69.f, 100);
         EXPECT_NEAR(partial(player.left, 440.).amplitude, 1., 0.01) << type;

@@ -168,7 +168,7 @@ TEST(StringOscillator, RingsWithTheAudioInput)
         OscillatorPlayer player(
             Sound{"", ot_string, {{exciter, audio_in}, {exciter_level, 0.5f}, {detune, 0.f}}});
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) // 1500 Hz
-            for (auto& channel : player.storage.audio_in)
+            for (auto& channel : player.context.audio_in)
                 channel[i] = float(0.3 * std::sin(2. * M_PI * i / 64.));
         const float note = float(69. + 12. * std::log2(1500. / (apart ? 1.5 : 1.) / 440.));
         player.play(note, 1);

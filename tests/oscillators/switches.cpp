@@ -71,8 +71,8 @@ TEST(EveryOscillator, SwitchesWithoutAClick)
     for (int type = 0; type < n_osc_types; ++type)
         for (const float place : {-1.f, 0.3f, 0.8f}) { // of the continuous controls; below 0: as they come
             OscillatorPlayer player(type);
-            player.storage.rand_engine = MinimalStandard(1);
-            for (auto& channel : player.storage.audio_in) std::fill_n(channel, BLOCK_SIZE_OVERSAMPLED, 0.1f);
+            player.context.rand_engine = MinimalStandard(1);
+            for (auto& channel : player.context.audio_in) std::fill_n(channel, BLOCK_SIZE_OVERSAMPLED, 0.1f);
             for (Parameter& p : player.slot.p)
                 if (place >= 0.f && p.value_kind == ValueKind::floating)
                     p.value.f = p.min_value.f + place * (p.max_value.f - p.min_value.f);

@@ -78,9 +78,9 @@ void transform(std::vector<std::complex<double>>& x)
 void draw(std::FILE* gnuplot, const Sound& sound)
 {
     OscillatorPlayer player(sound);
-    OvrinPatch& patch = player.storage.get_patch();
+    OvrinPatch& patch = player.context.get_patch();
     patch.copy_scene_values(patch.scene_values(0), 0);
-    for (float* channel : player.storage.audio_in)
+    for (float* channel : player.context.audio_in)
         for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) channel[i] = std::sin(0.1f * float(i));
     player.start(pitch);
     player.play(pitch, 300);

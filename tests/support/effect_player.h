@@ -8,22 +8,21 @@
 
 #include <string_view>
 
-// An instance without files whose first effect slot can be set and played on its own.
+// The first effect slot of a patch, which can be set and played on its own.
 struct EffectPlayer
 {
-    EmptyInstallation folder;
-    OvrinStorage storage{folder.folders()};
-    FxStorage& slot = storage.get_patch().fx[0];
-    EffectSlot place{storage, slot};
+    SoundContext context;
+    FxStorage& slot = context.get_patch().fx[0];
+    EffectSlot place{context, slot};
     Effect* effect = nullptr;       // that runs there
     std::vector<float> left, right; // what came out
     std::size_t played = 0;         // samples since the start
 
     explicit EffectPlayer(int type, const std::vector<Sound::Setting>& settings = {}, float rate = 48000.f)
     {
-        storage.set_samplerate(rate);
-        storage.temposyncratio = storage.temposyncratio_inv = 1.f; // 120 beats a minute
-        seed_everything(storage);
+        context.set_samplerate(rate);
+        context.temposyncratio = context.temposyncratio_inv = 1.f; // 120 beats a minute
+        seed_everything(context);
         slot.type.value.i = type;
         declare_effect(slot, {.set_defaults = true});
         for (const auto& setting : settings) set(setting.parameter, setting.value);
@@ -59,7 +58,7 @@ struct EffectPlayer
             for (int side = 0; side < 2; ++side)
                 for (int i = 0; i < BLOCK_SIZE; ++i) {
                     sides[side][i] = float(signal(side, played + i));
-                    storage.audio_in_non_os[side][i] = float(side_chain(side, played + i));
+                    context.audio_in_non_os[side][i] = float(side_chain(side, played + i));
                 }
             effect->process(sides[0], sides[1]);
             left.insert(left.end(), sides[0], sides[0] + BLOCK_SIZE);
@@ -72,7 +71,7 @@ struct EffectPlayer
     }
 
 private:
-    void copy_values() { storage.get_patch().copy_global_values(storage.get_patch().global_values()); }
+    void copy_values() { context.get_patch().copy_global_values(context.get_patch().global_values()); }
 };
 
 inline float peak(const std::vector<float>& samples)

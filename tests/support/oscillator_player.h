@@ -2,8 +2,8 @@
 
 #include "chance.h"
 #include "common/oscillators/oscillator_types.h"
+#include "common/patch/patch.h"
 #include "common/patch/slot_types.h"
-#include "empty_installation.h"
 
 #include <cmath>
 #include <complex>
@@ -25,14 +25,13 @@ struct Sound
     std::vector<Setting> settings = {};
 };
 
-// An instance without files whose first oscillator can be set and played on its own.
+// The first oscillator of a patch, which can be set and played on its own.
 struct OscillatorPlayer
 {
     static constexpr double rate = 96000.; // of the samples: twice the instance's
 
-    EmptyInstallation folder;
-    OvrinStorage storage{folder.folders()};
-    OscillatorStorage& slot = storage.get_patch().scene[0].osc[0];
+    SoundContext context;
+    OscillatorStorage& slot;
     ParameterValue values[n_scene_params] = {};
     std::unique_ptr<Oscillator> oscillator;
     float drift = 0.f, fm_depth = 0.f;
@@ -40,11 +39,15 @@ struct OscillatorPlayer
     std::vector<float> left, right;   // what was played
     const float* fm_source = nullptr; // 64 samples, the same for each block
 
-    explicit OscillatorPlayer(int type)
+    explicit OscillatorPlayer(int type) : slot(choose(type, context)) {}
+
+    // Makes the first oscillator one of this type, with something to play for those that need tables.
+    static OscillatorStorage& choose(int type, SoundContext& context)
     {
-        storage.set_samplerate(float(rate / 2.));
-        seed_everything(storage);
-        storage.get_patch().character.value.i = 1; // neutral
+        OscillatorStorage& slot = context.get_patch().scene[0].osc[0];
+        context.set_samplerate(float(rate / 2.));
+        seed_everything(context);
+        context.get_patch().character.value.i = 1; // neutral
         slot.type.value.i = type;
         slot.retrigger.value.b = true;
         declare_oscillator(slot, {.set_defaults = true});
@@ -56,8 +59,9 @@ struct OscillatorPlayer
         const Shape triangle = [](double x) { return 1. - std::fabs(2. * x - 1.); };
         const Shape cosine = [](double x) { return 0.5 - 0.5 * std::cos(2. * std::numbers::pi * x); };
         const Shape rectangle = [](double) { return 1.; };
-        build(storage.window_wavetable,
+        build(context.window_wavetable,
               {triangle, cosine, cosine, cosine, cosine, sawtooth, cosine, rectangle, rectangle});
+        return slot;
     }
 
     explicit OscillatorPlayer(const Sound& sound) : OscillatorPlayer(sound.type)
@@ -90,7 +94,7 @@ struct OscillatorPlayer
     void start(float pitch)
     {
         copy_values();
-        oscillator = create_oscillator(slot.type.value.i, &storage, &slot, values);
+        oscillator = create_oscillator(slot.type.value.i, &context, &slot, values);
         oscillator->init(pitch);
         left.clear();
         right.clear();

@@ -1,3 +1,4 @@
+#include "../../support/empty_installation.h"
 #include "../../support/oscillator_player.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
@@ -18,6 +19,17 @@ namespace
 {
 const juce::Rectangle<int> place(4, 81, 141, 99);
 
+// An instance whose first oscillator is of this type.
+struct ShownOscillator
+{
+    EmptyInstallation folder;
+    OvrinStorage storage{folder.folders()};
+    OscillatorStorage& slot;
+
+    explicit ShownOscillator(int type) : slot(OscillatorPlayer::choose(type, storage)) {}
+    void set_int(int parameter, int value) { slot.p[parameter].value.i = value; }
+};
+
 int cycles(const std::vector<float>& wave)
 {
     int rises = 0;
@@ -28,7 +40,7 @@ int cycles(const std::vector<float>& wave)
 
 TEST(OscillatorDisplay, LooksTheSameAtEveryRate)
 {
-    OscillatorPlayer player(ot_sine);
+    ShownOscillator player(ot_sine);
     const auto wave = draw_oscillator(player.storage, 0, 0, 141);
     ASSERT_EQ(wave.size(), 564u);
     EXPECT_NEAR(*std::ranges::max_element(wave), 1.f, 0.03f);
@@ -47,13 +59,13 @@ TEST(OscillatorDisplay, LooksTheSameAtEveryRate)
 // Windows are drawn again whenever the mouse passes.
 TEST(OscillatorDisplay, StaysTheSameWhileTheSoundDoes)
 {
-    const auto expect_same = [](OscillatorPlayer& player, int choice) {
+    const auto expect_same = [](ShownOscillator& player, int choice) {
         const auto wave = draw_oscillator(player.storage, 0, 0, 141);
         EXPECT_EQ(draw_oscillator(player.storage, 0, 0, 141), wave)
             << player.slot.type.value.i << " " << choice;
     };
     for (int type = 0; type < n_osc_types; ++type) {
-        OscillatorPlayer player(type);
+        ShownOscillator player(type);
         const Parameter& first = player.slot.p[0];
         if (first.value_kind == ValueKind::floating)
             expect_same(player, 0);
@@ -70,10 +82,10 @@ TEST(OscillatorDisplay, ShowsEveryType)
     const DefaultLook look;
     FakeEditor editor;
     OnBackground window(look, place, 4);
-    std::vector<std::unique_ptr<OscillatorPlayer>> players;
+    std::vector<std::unique_ptr<ShownOscillator>> players;
     std::vector<std::unique_ptr<COscillatorDisplay>> displays;
     for (int type = 0; type < n_osc_types; ++type) {
-        players.push_back(std::make_unique<OscillatorPlayer>(type));
+        players.push_back(std::make_unique<ShownOscillator>(type));
         auto& storage = players.back()->storage;
         players.back()->folder.write("wavetables/Voices/Glass Choir.wt", "");
         storage.refresh_lists();
@@ -99,7 +111,7 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
 {
     const DefaultLook look;
     FakeEditor editor;
-    OscillatorPlayer player(ot_wavetable);
+    ShownOscillator player(ot_wavetable);
     OscillatorStorage& osc = player.slot;
     for (const char* name : {"A/First.wt", "A/Second.wt", "B/Third.wt"})
         player.folder.write(std::string("wavetables/") + name, "");
@@ -172,7 +184,7 @@ TEST(AdditiveEditor, SetsHarmonics)
 {
     const DefaultLook look;
     FakeEditor editor;
-    OscillatorPlayer player(ot_alias);
+    ShownOscillator player(ot_alias);
     player.set_int(0, 17);
     float(&values)[64] = player.slot.extra.values;
     COscillatorDisplay display(editor, player.storage, 0, 0);
