@@ -1,9 +1,9 @@
 #include "../support/oscillator_player.h"
+#include "../support/processor_time.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <ctime>
 
 // Whatever scale, keys and settings a musician finds, a block is made in time and stays a sound.
 
@@ -37,7 +37,7 @@ void set_all(OscillatorStorage& slot, Ends ends)
 struct Played
 {
     float peak = 0.f;
-    double seconds = 0.; // for one block; some clocks tick only every 4e-4
+    double seconds = 0.; // for one block; some clocks are 8e-4 too late
 };
 Played play(int type, Ends ends, const char* scale)
 {
@@ -50,9 +50,9 @@ Played play(int type, Ends ends, const char* scale)
     Played played;
     for (const float key : {60.f, -12.f, 100.f, -12.f, 96.f, 61.f, 127.f, -300.f, 72.f, 300.f, 60.f}) {
         constexpr int blocks = 40;
-        const std::clock_t start = std::clock();
+        const double start = processor_time();
         player.play(key, blocks);
-        played.seconds = std::max(played.seconds, double(std::clock() - start) / CLOCKS_PER_SEC / blocks);
+        played.seconds = std::max(played.seconds, (processor_time() - start) / blocks);
         for (std::vector<float>* channel : {&player.left, &player.right}) {
             for (const float x : *channel)
                 played.peak = std::isfinite(x) ? std::max(played.peak, std::fabs(x)) : INFINITY;
@@ -71,7 +71,7 @@ TEST(EveryOscillator, PlaysEveryScaleAndKeyInTime)
             for (const char* scale : scales) {
                 const Played played = play(type, ends, scale);
                 EXPECT_LT(played.peak, 8.f) << type << " " << &ends - all_ends << " " << scale;
-                EXPECT_LT(played.seconds, 6. * usual.seconds + 4e-4)
+                EXPECT_LT(played.seconds, 6. * usual.seconds + 8e-4)
                     << type << " " << &ends - all_ends << " " << scale;
             }
         }

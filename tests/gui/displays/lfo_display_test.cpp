@@ -1,4 +1,5 @@
 #include "../../support/empty_installation.h"
+#include "../../support/processor_time.h"
 #include "../support/fake_editor.h"
 #include "../support/kept_picture.h"
 #include "../support/menu_text.h"
@@ -9,7 +10,6 @@
 
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <cmath>
 
 using namespace testing;
@@ -125,10 +125,9 @@ TEST_F(LfoDisplay, IsDrawnInAMoment)
                 const float before = parameter->value.f;
                 parameter->value.f = value;
                 display.refreshIfShowsParameter(lfo.shape.id);
-                const auto start = std::chrono::steady_clock::now();
+                const double start = processor_time();
                 picture_of(display);
-                EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1))
-                    << shape << ": " << parameter->name << " " << value;
+                EXPECT_LT(processor_time() - start, 1.) << shape << ": " << parameter->name << " " << value;
                 parameter->value.f = before;
             }
 }

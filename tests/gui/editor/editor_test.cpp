@@ -1,3 +1,4 @@
+#include "../../support/processor_time.h"
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
@@ -572,10 +573,10 @@ TEST_F(Editor, DrawsDamagedPatchesInAMoment)
             if (parameter->value_kind == ValueKind::floating && random() % 4 == 0)
                 parameter->value.f = wild[random() % std::size(wild)];
         editor->requestRebuild();
-        const auto start = std::chrono::steady_clock::now();
+        const double start = processor_time();
         editor->runIdleCycle();
         picture_of(*editor);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2)) << round;
+        EXPECT_LT(processor_time() - start, 2.) << round;
     }
 }
 
