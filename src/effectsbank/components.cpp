@@ -18,37 +18,37 @@ OvrinKnob::OvrinKnob()
 
 void OvrinKnob::mouseDown(const juce::MouseEvent& event)
 {
-    follows_drag = std::exchange(was_dragged, false);
+    followsDrag = std::exchange(wasDragged, false);
     Slider::mouseDown(event);
 }
 
 void OvrinKnob::mouseUp(const juce::MouseEvent& event)
 {
-    was_dragged = event.mouseWasDraggedSinceMouseDown();
+    wasDragged = event.mouseWasDraggedSinceMouseDown();
     Slider::mouseUp(event);
 }
 
 void OvrinKnob::mouseDoubleClick(const juce::MouseEvent& event)
 {
-    if (!follows_drag) Slider::mouseDoubleClick(event);
+    if (!followsDrag) Slider::mouseDoubleClick(event);
 }
 
 void OvrinKnob::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& details)
 {
-    if (last_choice == 0 || !isEnabled()) return Slider::mouseWheelMove(event, details);
+    if (lastChoice == 0 || !isEnabled()) return Slider::mouseWheelMove(event, details);
     const int notches = isMouseButtonDown() ? 0 : wheel.collect(details);
     if (notches == 0) return;
-    const IntegerRange choices{0, last_choice};
+    const IntegerRange choices{0, lastChoice};
     const ScopedDragNotification gesture(*this);
-    setValue(choices.normalized(std::clamp(choices.at(getValue()) + notches, 0, last_choice)),
+    setValue(choices.normalized(std::clamp(choices.at(getValue()) + notches, 0, lastChoice)),
              juce::sendNotificationSync);
 }
 
 void OvrinFXParamDisplay::show(const Texts& new_texts, bool is_switched_off)
 {
-    if (texts == new_texts && is_off == is_switched_off) return;
+    if (texts == new_texts && isOff == is_switched_off) return;
     texts = new_texts;
-    is_off = is_switched_off;
+    isOff = is_switched_off;
     repaint();
 }
 
@@ -56,7 +56,7 @@ void OvrinFXParamDisplay::paint(juce::Graphics& graphics)
 {
     using Look = OvrinLookAndFeel;
     const auto shape = getLocalBounds().toFloat().reduced(2.f);
-    const bool is_lit = isEnabled() && !is_off;
+    const bool is_lit = isEnabled() && !isOff;
     graphics.setColour(findColour(is_lit ? Look::displayFillColourId : Look::displayDisabledFillColourId));
     graphics.fillRoundedRectangle(shape, corner);
     graphics.setColour(findColour(is_lit ? Look::displayEdgeColourId : Look::displayDisabledEdgeColourId));
@@ -73,15 +73,15 @@ void OvrinFXParamDisplay::paint(juce::Graphics& graphics)
     write(texts.value, getLatoAtSize(20), shape.getBottom() - 5.f);
 }
 
-void OvrinTempoSyncSwitch::set_images(const juce::String& stem)
+void OvrinTempoSyncSwitch::setImages(const juce::String& stem)
 {
-    on_image = linked_drawable((stem + "_Act.svg").toRawUTF8());
-    off_image = linked_drawable((stem + "_Deact.svg").toRawUTF8());
+    onImage = linked_drawable((stem + "_Act.svg").toRawUTF8());
+    offImage = linked_drawable((stem + "_Deact.svg").toRawUTF8());
 }
 
 void OvrinTempoSyncSwitch::paintButton(juce::Graphics& graphics, bool, bool)
 {
-    const auto& image = getToggleState() ? on_image : off_image;
+    const auto& image = getToggleState() ? onImage : offImage;
     if (isEnabled() && image) return image->drawAt(graphics, 0.f, 0.f, 1.f);
     graphics.setColour(findColour(OvrinLookAndFeel::displayDisabledEdgeColourId));
     graphics.drawRoundedRectangle(getLocalBounds().toFloat().reduced(1.f), corner, 1.f);

@@ -11,7 +11,7 @@ class OvrinKnob final : public juce::Slider
 public:
     OvrinKnob();
 
-    int last_choice = 0; // counted from 0, which stands for none
+    int lastChoice = 0; // counted from 0, which stands for none
 
     void mouseDown(const juce::MouseEvent&) override;
     void mouseUp(const juce::MouseEvent&) override;
@@ -20,7 +20,7 @@ public:
 
 private:
     WheelNotches wheel;
-    bool was_dragged = false, follows_drag = false; // a click soon after a drag is no double click
+    bool wasDragged = false, followsDrag = false; // a click soon after a drag is no double click
 };
 
 // The panel that tells group, name and value of one control.
@@ -39,17 +39,17 @@ public:
 
 private:
     Texts texts;
-    bool is_off = false;
+    bool isOff = false;
 };
 
 // One of the four small switches of a control. Those that the control doesn't have are an empty outline.
 class OvrinTempoSyncSwitch final : public juce::ToggleButton
 {
 public:
-    void set_images(const juce::String& stem); // "TS": TS_Act.svg, TS_Deact.svg
+    void setImages(const juce::String& stem); // "TS": TS_Act.svg, TS_Deact.svg
 
     void paintButton(juce::Graphics&, bool is_over, bool is_down) override;
 
 private:
-    std::unique_ptr<juce::Drawable> on_image, off_image;
+    std::unique_ptr<juce::Drawable> onImage, offImage;
 };

@@ -128,7 +128,7 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
     knob.onDragEnd = [this, place] { bank.setUserEditingParameter(place, false); };
     knob.onValueChange = [this, place, shown = juce::Component::SafePointer(&knob)] {
         auto& bank = this->bank;
-        bank.set_parameter(place, float(shown->getValue()));
+        bank.moveParameter(place, float(shown->getValue()));
         if (shown && !shown->isMouseButtonDown()) // it may have become another choice
             shown->setValue(bank.position(place), juce::dontSendNotification);
     };
@@ -137,10 +137,10 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
     for (std::size_t i = 0; i < slot.switches.size(); ++i) {
         const Switch& feature = feature_switches[i];
         OvrinTempoSyncSwitch& button = slot.switches[i];
-        button.set_images(feature.images);
+        button.setImages(feature.images);
         button.setBounds(x + feature.x, y + feature.y, 19, 19);
         button.onClick = [this, place, &button, bit = feature.bit] {
-            bank.set_feature(place, bit, button.getToggleState());
+            bank.setFeature(place, bit, button.getToggleState());
         };
         addAndMakeVisible(button);
     }
@@ -191,13 +191,13 @@ void OvrinfxAudioProcessorEditor::timerCallback()
 {
     end_hidden_drags();
     bank.idle();
-    if (bank.revision() != shown_revision) refreshAllSlots();
+    if (bank.revision() != shownRevision) refreshAllSlots();
 }
 
 void OvrinfxAudioProcessorEditor::refreshAllSlots()
 {
     const std::lock_guard looking(bank.storage.patch_mutex);
-    shown_revision = bank.revision();
+    shownRevision = bank.revision();
     for (int place = 0; place < n_fx_params; ++place) refresh(place);
 
     juce::String title = "Ovrin FX Bank";
@@ -220,7 +220,7 @@ void OvrinfxAudioProcessorEditor::refresh(int place)
     if (!slot.knob.isMouseButtonDown()) // otherwise as the user has it
         slot.knob.setValue(bank.position(place), juce::dontSendNotification);
     slot.knob.setEnabled(is_there && !is_off);
-    slot.knob.last_choice = last_choice_of(control);
+    slot.knob.lastChoice = last_choice_of(control);
     slot.knob.setDoubleClickReturnValue(is_there, bank.controls.usual_position(place));
 
     slot.display.setEnabled(is_there);

@@ -31,9 +31,9 @@ public:
     FxTypeParameter() : RangedAudioParameter(juce::ParameterID("fxtype", 1), "FX Type") {}
 
     int type() const { return number; }
-    void set_type(int type) { number = type; }
+    void setType(int type) { number = type; }
 
-    float getValue() const override { return is_effect() ? convertTo0to1(float(number)) : no_effect; }
+    float getValue() const override { return isEffect() ? convertTo0to1(float(number)) : no_effect; }
     void setValue(float position) override
     {
         if (position != no_effect) number = juce::roundToInt(convertFrom0to1(position));
@@ -51,7 +51,7 @@ public:
 
 private:
     static constexpr float no_effect = 1e-6f;
-    bool is_effect() const { return number > fxt_off && number < n_fx_types; }
+    bool isEffect() const { return number > fxt_off && number < n_fx_types; }
 
     const juce::NormalisableRange<float> range{1.f, float(n_fx_types - 1), 1.f};
     std::atomic<int> number{1};

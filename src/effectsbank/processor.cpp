@@ -48,7 +48,7 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
                                           controls[place].get_value_normalized()),
             Layout::values + place);
     }
-    type_parameter = add(new FxTypeParameter, Layout::type);
+    typeParameter = add(new FxTypeParameter, Layout::type);
     for (int place = 0; place < n_fx_params; ++place) {
         const juce::String number(place);
         add(new juce::AudioParameterInt(juce::ParameterID("fx_temposync_" + number, 1),
@@ -83,17 +83,17 @@ template <class Work> void OvrinfxAudioProcessor::change(Work&& work)
     ChangedParameters changed;
     {
         const std::lock_guard lock(storage.patch_mutex);
-        take_changes();
+        takeChanges();
         work();
         changed = std::exchange(untold, {});
     }
     if (sounding.has_work()) builder.wake();
-    tell_host(changed);
+    tellHost(changed);
 }
 
 void OvrinfxAudioProcessor::idle()
 {
-    if (!has_played.exchange(false)) change([] {});
+    if (!hasPlayed.exchange(false)) change([] {});
 }
 
 void OvrinfxAudioProcessor::resetFxType(int type)
@@ -111,25 +111,25 @@ void OvrinfxAudioProcessor::setUserEditingParameter(int parameter, bool editing)
         parameters[parameter]->endChangeGesture();
 }
 
-void OvrinfxAudioProcessor::set_parameter(int parameter, float position)
+void OvrinfxAudioProcessor::moveParameter(int parameter, float position)
 {
     change([&] {
         if (parameter < Layout::type) position = controls.offered_position(parameter, position);
         set_value(*parameters[parameter], position);
-        take_changes();
+        takeChanges();
         untold.set(parameter);
     });
 }
 
-void OvrinfxAudioProcessor::set_feature(int place, int bit, bool on)
+void OvrinfxAudioProcessor::setFeature(int place, int bit, bool on)
 {
-    const int bits = feature_bits(place), parameter = Layout::features + place;
+    const int bits = featureBits(place), parameter = Layout::features + place;
     setUserEditingParameter(parameter, true);
-    set_parameter(parameter, position_of_features(on ? bits | bit : bits & ~bit));
+    moveParameter(parameter, position_of_features(on ? bits | bit : bits & ~bit));
     setUserEditingParameter(parameter, false);
 }
 
-int OvrinfxAudioProcessor::feature_bits(int place) const
+int OvrinfxAudioProcessor::featureBits(int place) const
 {
     return juce::roundToInt(all_feature_values * position(Layout::features + place));
 }
@@ -142,7 +142,7 @@ void OvrinfxAudioProcessor::automate(int parameter, float position)
 
 // From the host's parameters to the controls. A type that comes together with values gets them, and keeps its
 // own for the others.
-void OvrinfxAudioProcessor::take_changes(const ChangedParameters& automated)
+void OvrinfxAudioProcessor::takeChanges(const ChangedParameters& automated)
 {
     ChangedParameters changed;
     for (int i = 0; i < Layout::count; ++i) {
@@ -154,29 +154,29 @@ void OvrinfxAudioProcessor::take_changes(const ChangedParameters& automated)
     const bool chooses_member = changed[Layout::values] && controls.chooses_member(taken[Layout::values]);
     if (changed[Layout::type] || chooses_member) {
         changed |= automated;
-        Choice choice{.type = type_parameter->type()};
+        Choice choice{.type = typeParameter->type()};
         for (int place = 0; place < n_fx_params; ++place) {
             if (changed[Layout::values + place]) choice.positions[place] = taken[place];
             if (changed[Layout::features + place])
-                choice.features[place] = {all_feature_bits, feature_bits(place)};
+                choice.features[place] = {all_feature_bits, featureBits(place)};
         }
         return choose(choice);
     }
     for (int place = 0; place < n_fx_params; ++place) {
         const bool switched = changed[Layout::features + place];
-        if (switched) controls.set_features(place, feature_bits(place));
+        if (switched) controls.set_features(place, featureBits(place));
         if (switched || changed[Layout::values + place]) controls.set_position(place, taken[place]);
     }
-    sound_is_behind = true;
-    ++control_revision;
+    soundIsBehind = true;
+    ++controlRevision;
 }
 
 // Member, switches and positions in this order: each gives a meaning to what follows.
 void OvrinfxAudioProcessor::choose(const Choice& choice)
 {
     const auto& [type, positions, numbers, features] = choice;
-    type_parameter->set_type(type);
-    show(Layout::type, type_parameter->getValue());
+    typeParameter->setType(type);
+    show(Layout::type, typeParameter->getValue());
     controls.choose(type);
     if (positions[0]) controls.choose_member(numbers[0].value_or(controls.member_at(*positions[0])));
 
@@ -193,8 +193,8 @@ void OvrinfxAudioProcessor::choose(const Choice& choice)
         show(Layout::values + place, position.value_or(controls[place].get_value_normalized()));
     }
     sounding.request(controls.setting());
-    sound_is_behind = true;
-    ++control_revision;
+    soundIsBehind = true;
+    ++controlRevision;
 }
 
 void OvrinfxAudioProcessor::show(int parameter, float position)
@@ -203,7 +203,7 @@ void OvrinfxAudioProcessor::show(int parameter, float position)
     if (std::exchange(taken[parameter], position) != position) untold.set(parameter);
 }
 
-void OvrinfxAudioProcessor::tell_host(const ChangedParameters& changed)
+void OvrinfxAudioProcessor::tellHost(const ChangedParameters& changed)
 {
     for (int i = 0; changed.any() && i < Layout::count; ++i)
         if (changed[i]) parameters[i]->sendValueChangedMessageToListeners(position(i));
@@ -224,14 +224,14 @@ void OvrinfxAudioProcessor::getStateInformation(juce::MemoryBlock& state)
     juce::XmlElement element("ovrinfx");
     element.setAttribute("streamingVersion", 1);
     const std::lock_guard looking(storage.patch_mutex);
-    take_changes();
+    takeChanges();
     for (int place = 0; place < n_fx_params; ++place) {
         element.setAttribute(attribute(value_attribute, place), taken[Layout::values + place]);
         if (const auto number = controls.choice(place)) // positions move when there are more to choose from
             element.setAttribute(attribute(choice_attribute, place), *number);
-        element.setAttribute(attribute(features_attribute, place), feature_bits(place));
+        element.setAttribute(attribute(features_attribute, place), featureBits(place));
     }
-    element.setAttribute("fxt", type_parameter->type());
+    element.setAttribute("fxt", typeParameter->type());
     copyXmlToBinary(element, state);
 }
 
@@ -258,7 +258,7 @@ void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
     }
 
     const std::lock_guard lock(storage.patch_mutex);
-    take_changes();
+    takeChanges();
     choose(choice);
     untold.reset(); // the host asks by itself
     if (sounding.has_work()) builder.wake();
@@ -279,10 +279,10 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
 {
     if (buffer.getNumChannels() < 2) return;
     const FlushDenormals flush;
-    has_played = true;
-    if (starts_anew.exchange(false)) cutter.clear();
-    read_tempo();
-    follow_controls();
+    hasPlayed = true;
+    if (startsAnew.exchange(false)) cutter.clear();
+    readTempo();
+    followControls();
 
     const int known_latency = latency();
     const auto side_chain = getBusBuffer(buffer, true, 1);
@@ -292,11 +292,11 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
                     .side_left = sides > 0 ? side_chain.getReadPointer(0) : nullptr,
                     .side_right = sides > 0 ? side_chain.getReadPointer(std::min(1, sides - 1)) : nullptr},
                    buffer.getNumSamples(), storage.audio_in_non_os,
-                   [&](float* left, float* right) { play_block(left, right, is_on); });
+                   [&](float* left, float* right) { playBlock(left, right, is_on); });
     if (latency() != known_latency) news.set(Layout::type); // for the host to come by and ask
 }
 
-void OvrinfxAudioProcessor::read_tempo()
+void OvrinfxAudioProcessor::readTempo()
 {
     const auto position = getPlayHead() ? getPlayHead()->getPosition() : juce::nullopt;
     const float ratio = position ? float(position->getBpm().orFallback(0.) / 120.) : 0.f;
@@ -304,9 +304,9 @@ void OvrinfxAudioProcessor::read_tempo()
     storage.temposyncratio_inv = 1.f / storage.temposyncratio;
 }
 
-void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
+void OvrinfxAudioProcessor::playBlock(float* left, float* right, bool is_on)
 {
-    if (sounding.has_request()) follow_controls();
+    if (sounding.has_request()) followControls();
     const bool input_active =
         get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
     sounding.process(left, right, input_active, is_on);
@@ -314,19 +314,19 @@ void OvrinfxAudioProcessor::play_block(float* left, float* right, bool is_on)
 
 // Once for each buffer, as hosts change nothing meanwhile, and in each block while an effect
 // waits for its turn.
-void OvrinfxAudioProcessor::follow_controls()
+void OvrinfxAudioProcessor::followControls()
 {
     std::unique_lock lock(storage.patch_mutex, std::defer_lock);
     if (isNonRealtime())
         lock.lock(); // a bounce waits for its effects
     else if (!lock.try_lock())
         return;
-    take_changes(std::exchange(automated, {}));
+    takeChanges(std::exchange(automated, {}));
     if (isNonRealtime()) sounding.work();
     sounding.update();
-    if (sound_is_behind && !sounding.has_request()) {
+    if (soundIsBehind && !sounding.has_request()) {
         controls.copy_to(storage.get_patch().fx[0], storage.get_patch().global_values());
-        sound_is_behind = false;
+        soundIsBehind = false;
     }
     if (sounding.has_work()) builder.wake();
     news |= std::exchange(untold, {});

@@ -23,11 +23,11 @@ public:
     // ---- For the window, on the message thread
     void resetFxType(int type);                                // chooses it, with its own settings
     void setUserEditingParameter(int parameter, bool editing); // by index: the user holds its control
-    void set_parameter(int parameter, float position);         // 0 to 1
-    void set_feature(int place, int bit, bool on);
+    void moveParameter(int parameter, float position);         // 0 to 1
+    void setFeature(int place, int bit, bool on);
     float position(int parameter) const { return parameters[parameter]->getValue(); }
-    void idle();                                      // to be called some times a second
-    int revision() const { return control_revision; } // changes with the controls
+    void idle();                                     // to be called some times a second
+    int revision() const { return controlRevision; } // changes with the controls
 
     OvrinStorage storage;    // a private one. Of its patch, two effect slots are in use
     EffectControls controls; // to be looked at under the patch_mutex
@@ -41,7 +41,7 @@ public:
 
     // What the bank has changed by itself. The host is to hear of it with the same call: whatever it sets
     // after that holds.
-    ChangedParameters take_news() { return std::exchange(news, {}); }
+    ChangedParameters takeNews() { return std::exchange(news, {}); }
     int latency() const { return cutter.latency(); }
 
     // ---- For the host
@@ -50,7 +50,7 @@ public:
     void reset() override
     {
         sounding.request_reset();
-        starts_anew = true;
+        startsAnew = true;
     }
     void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override { play(buffer, true); }
     void processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
@@ -90,29 +90,29 @@ private:
     };
 
     template <class Work> void change(Work&&);
-    void take_changes(const ChangedParameters& automated = {});
+    void takeChanges(const ChangedParameters& automated = {});
     void choose(const Choice&);
     void show(int parameter, float position);
-    void tell_host(const ChangedParameters&);
-    int feature_bits(int place) const;
+    void tellHost(const ChangedParameters&);
+    int featureBits(int place) const;
 
     void play(juce::AudioBuffer<float>&, bool is_on);
-    void play_block(float* left, float* right, bool is_on);
-    void follow_controls();
-    void read_tempo();
+    void playBlock(float* left, float* right, bool is_on);
+    void followControls();
+    void readTempo();
 
-    FxTypeParameter* type_parameter = nullptr;
+    FxTypeParameter* typeParameter = nullptr;
     std::array<juce::RangedAudioParameter*, FxBankParameterLayout::count> parameters{};
 
     // Guarded by the patch_mutex
     std::array<float, FxBankParameterLayout::count> taken{}; // positions that the controls have
     ChangedParameters untold;                                // that changed on our side
-    bool sound_is_behind = false;                            // the controls have changed since
+    bool soundIsBehind = false;                              // the controls have changed since
 
-    std::atomic<int> control_revision{0};
-    std::atomic<bool> starts_anew{false}; // nothing of the last buffer is to be heard
-    std::atomic<bool> has_played{false};  // since the window asked
-    ChangedParameters automated, news;    // the audio thread's own
+    std::atomic<int> controlRevision{0};
+    std::atomic<bool> startsAnew{false}; // nothing of the last buffer is to be heard
+    std::atomic<bool> hasPlayed{false};  // since the window asked
+    ChangedParameters automated, news;   // the audio thread's own
     BlockCutter cutter;
     EffectSlot sounding;
     platform::Worker builder; // of effects. Ends before what it uses

@@ -110,7 +110,7 @@ public:
             start += longest;
         } while (result == kResultOk && start < data.numSamples);
         for (int32 bus = 0; data.outputs && bus < data.numOutputs; ++bus) data.outputs[bus].silenceFlags = 0;
-        if (data.outputParameterChanges) tell_news(*data.outputParameterChanges);
+        if (data.outputParameterChanges) tellNews(*data.outputParameterChanges);
         return result;
     }
 
@@ -148,9 +148,9 @@ private:
         }
     }
 
-    void tell_news(Vst::IParameterChanges& changes)
+    void tellNews(Vst::IParameterChanges& changes)
     {
-        const auto news = bank.take_news();
+        const auto news = bank.takeNews();
         for (int i = 0; news.any() && i < int(news.size()); ++i) {
             int32 index = 0;
             Vst::IParamValueQueue* queue =
@@ -183,7 +183,7 @@ public:
         if (std::isnan(value)) return kInvalidArgument;
         if (auto* processor = getPluginInstance()) {
             const int latency = bank_in(*processor).latency();
-            if (latency != std::exchange(known_latency, latency) && getComponentHandler())
+            if (latency != std::exchange(knownLatency, latency) && getComponentHandler())
                 getComponentHandler()->restartComponent(Vst::kLatencyChanged);
         }
         return JuceVST3EditController::setParamNormalized(id, value);
@@ -191,7 +191,7 @@ public:
 
 private:
     VSTComSmartPtr<JuceAudioProcessor> shown;
-    int known_latency = 0;
+    int knownLatency = 0;
 };
 
 static FUnknown* createComponentInstance(Vst::IHostApplication* host)

@@ -7,7 +7,7 @@ namespace vst3
 {
 tresult OvrinVst3Processor::beginEdit(ParamID id)
 {
-    if (!isEditable(id)) return kResultFalse;
+    if (!is_editable(id)) return kResultFalse;
     if (++openGestureCounts[id] > 1) return kResultOk;
     echoes.hold(id);
     return componentHandler ? componentHandler->beginEdit(id) : kResultFalse;
@@ -21,7 +21,7 @@ tresult OvrinVst3Processor::endEdit(ParamID id)
         return kResultFalse;
     }
     if (--open->second > 0) return kResultOk;
-    if (echoes.isHeld(id)) echoes.letGo();
+    if (echoes.is_held(id)) echoes.let_go();
     return componentHandler ? componentHandler->endEdit(id) : kResultFalse;
 }
 

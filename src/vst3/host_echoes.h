@@ -19,23 +19,23 @@ public:
 
     // ---- The window's side: while a control is held, the sound's side only hears of it again.
     void hold(ParamID id) { held = id; }
-    void letGo() { held = Steinberg::Vst::kNoParamId; }
-    bool isHeld(ParamID id) const { return held == id; }
+    void let_go() { held = Steinberg::Vst::kNoParamId; }
+    bool is_held(ParamID id) const { return held == id; }
 
     // ---- The sound's side: while it is automated, the window only hears of that.
     void automate(ParamID id)
     {
-        if (isEditable(id)) automatedAt[placeAmongEditable(id)] = now();
+        if (is_editable(id)) automated_at[place_among_editable(id)] = now();
     }
-    void endAutomation() // what the host says from now on is new
+    void end_automation() // what the host says from now on is new
     {
-        for (auto& time : automatedAt) time = 0;
+        for (auto& time : automated_at) time = 0;
     }
-    bool isAutomated(ParamID id) const
+    bool is_automated(ParamID id) const
     {
         constexpr std::uint32_t longest = 100; // ms
-        return isEditable(id) && automatedAt[placeAmongEditable(id)] != 0 &&
-               now() - automatedAt[placeAmongEditable(id)] < longest;
+        return is_editable(id) && automated_at[place_among_editable(id)] != 0 &&
+               now() - automated_at[place_among_editable(id)] < longest;
     }
 
 private:
@@ -46,6 +46,6 @@ private:
     }
 
     std::atomic<ParamID> held{Steinberg::Vst::kNoParamId};
-    std::array<std::atomic<std::uint32_t>, firstMidiParamId> automatedAt{}; // ms; 0: never
+    std::array<std::atomic<std::uint32_t>, firstMidiParamId> automated_at{}; // ms; 0: never
 };
 }

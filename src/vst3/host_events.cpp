@@ -13,11 +13,11 @@
 namespace vst3
 {
 HostEvents::HostEvents(const ProcessData& data, Instrument& instrument, HostEchoes& echoes,
-                       SingleValues& singleValues)
-    : instrument(instrument), echoes(echoes), singleValues(singleValues), events(data.inputEvents),
+                       SingleValues& single_values)
+    : instrument(instrument), echoes(echoes), single_values(single_values), events(data.inputEvents),
       changes(data.inputParameterChanges), length(std::max(data.numSamples, 1))
 {
-    singleValues.beginCall();
+    single_values.begin_call();
 }
 
 int32 HostEvents::withinCall(int32 offset) const
@@ -25,21 +25,21 @@ int32 HostEvents::withinCall(int32 offset) const
     return std::clamp(offset, 0, length - 1);
 }
 
-void HostEvents::handOver(int32 blockStart)
+void HostEvents::handOver(int32 block_start)
 {
-    if (events) dispatchEvents(blockStart);
+    if (events) dispatchEvents(block_start);
     if (!changes) return;
-    dispatchControllers(blockStart);
-    if (automationGoesOn) automate(std::min(blockStart + BLOCK_SIZE, length));
+    dispatchControllers(block_start);
+    if (automation_goes_on) automate(std::min(block_start + BLOCK_SIZE, length));
 }
 
 // Hosts send notes and controllers apart. In one moment, keys go up first, then controllers move, then keys
 // go down: a note begins with its own bend, and no host that ends all notes ends the one after.
 void HostEvents::dispatchEvents(int32 limit)
 {
-    for (const int32 count = events->getEventCount(); eventIndex < count; ++eventIndex) {
+    for (const int32 count = events->getEventCount(); event_index < count; ++event_index) {
         Event event{};
-        if (events->getEvent(eventIndex, event) != kResultOk) continue;
+        if (events->getEvent(event_index, event) != kResultOk) continue;
         const int32 sample = withinCall(event.sampleOffset);
         if (sample >= limit) return;
         if (changes) dispatchControllers(event.type == Event::kNoteOnEvent ? sample + 1 : sample);
@@ -47,7 +47,7 @@ void HostEvents::dispatchEvents(int32 limit)
     }
 }
 
-static bool isPlayable(int channel, int key)
+static bool is_playable(int channel, int key)
 {
     return channel >= 0 && channel < midiChannels && key >= 0 && key < 128;
 }
@@ -57,24 +57,24 @@ void HostEvents::dispatchEvent(const Event& event)
     switch (event.type) {
     case Event::kNoteOnEvent: {
         const NoteOnEvent& note = event.noteOn;
-        if (!isPlayable(note.channel, note.pitch)) return;
+        if (!is_playable(note.channel, note.pitch)) return;
         if (note.velocity == 0.f)
             instrument.release_note(note.channel, note.pitch, 0);
         else
             instrument.play_note(
-                note.channel, note.pitch, midiValue(note.velocity, 127),
+                note.channel, note.pitch, midi_value(note.velocity, 127),
                 std::isnan(note.tuning) ? 0.f : std::trunc(std::clamp(note.tuning, -128.f, 127.f)));
         return;
     }
     case Event::kNoteOffEvent:
-        if (isPlayable(event.noteOff.channel, event.noteOff.pitch))
+        if (is_playable(event.noteOff.channel, event.noteOff.pitch))
             instrument.release_note(event.noteOff.channel, event.noteOff.pitch,
-                                    midiValue(event.noteOff.velocity, 127));
+                                    midi_value(event.noteOff.velocity, 127));
         return;
     case Event::kPolyPressureEvent: {
         const PolyPressureEvent& touch = event.polyPressure;
-        if (isPlayable(touch.channel, touch.pitch))
-            instrument.poly_aftertouch(touch.channel, touch.pitch, midiValue(touch.pressure, 127));
+        if (is_playable(touch.channel, touch.pitch))
+            instrument.poly_aftertouch(touch.channel, touch.pitch, midi_value(touch.pressure, 127));
         return;
     }
     }
@@ -82,38 +82,38 @@ void HostEvents::dispatchEvent(const Event& event)
 
 void HostEvents::dispatchControllers(int32 limit)
 {
-    if (limit <= controlledUntil) return;
+    if (limit <= controlled_until) return;
     const int32 count = changes->getParameterCount();
     for (int32 i = 0; i < count; ++i) {
         IParamValueQueue* queue = changes->getParameterData(i);
-        if (!queue || !isMidiParam(queue->getParameterId())) continue;
+        if (!queue || !is_midi_param(queue->getParameterId())) continue;
         const int32 points = queue->getPointCount();
         int32 offset = 0;
         ParamValue value = 0.;
         for (int32 point = 0; point < points; ++point)
-            if (queue->getPoint(point, offset, value) == kResultOk && withinCall(offset) >= controlledUntil &&
-                withinCall(offset) < limit)
+            if (queue->getPoint(point, offset, value) == kResultOk &&
+                withinCall(offset) >= controlled_until && withinCall(offset) < limit)
                 dispatchController(int(queue->getParameterId()), value);
     }
-    controlledUntil = limit;
+    controlled_until = limit;
 }
 
 void HostEvents::dispatchController(int id, ParamValue value)
 {
-    const int channel = midiChannel(id);
-    switch (const int controller = midiController(id)) {
+    const int channel = midi_channel(id);
+    switch (const int controller = midi_controller(id)) {
     case kCtrlAllSoundsOff:
     case kCtrlAllNotesOff:
         instrument.all_notes_off();
         return;
     case kAfterTouch:
-        instrument.channel_aftertouch(channel, midiValue(value, 127));
+        instrument.channel_aftertouch(channel, midi_value(value, 127));
         return;
     case kPitchBend:
-        instrument.pitch_bend(channel, midiValue(value, 16383) - 8192);
+        instrument.pitch_bend(channel, midi_value(value, 16383) - 8192);
         return;
     default:
-        instrument.channel_controller(channel, controller, midiValue(value, 127));
+        instrument.channel_controller(channel, controller, midi_value(value, 127));
     }
 }
 
@@ -122,15 +122,15 @@ void HostEvents::dispatchController(int id, ParamValue value)
 // Hosts send parameters in any order.
 void HostEvents::automate(int32 limit)
 {
-    const int32 start = std::exchange(automatedUntil, limit), count = changes->getParameterCount();
-    automationGoesOn = false;
-    for (const bool givesMeaning : {true, false})
+    const int32 start = std::exchange(automated_until, limit), count = changes->getParameterCount();
+    automation_goes_on = false;
+    for (const bool gives_meaning : {true, false})
         for (int32 i = 0; i < count; ++i) {
             IParamValueQueue* queue = changes->getParameterData(i);
-            if (!queue || isMidiParam(queue->getParameterId()) || echoes.isHeld(queue->getParameterId()) ||
-                instrument.host_parameters().gives_meaning(int(queue->getParameterId())) != givesMeaning)
+            if (!queue || is_midi_param(queue->getParameterId()) || echoes.is_held(queue->getParameterId()) ||
+                instrument.host_parameters().gives_meaning(int(queue->getParameterId())) != gives_meaning)
                 continue;
-            automationGoesOn |= automate(*queue, start, limit);
+            automation_goes_on |= automate(*queue, start, limit);
             echoes.automate(queue->getParameterId());
         }
 }
@@ -140,26 +140,26 @@ bool HostEvents::isOnLineToNextCall(IParamValueQueue& queue)
     int32 offset = 0;
     ParamValue value = 0.;
     return queue.getPointCount() == 1 && queue.getPoint(0, offset, value) == kResultOk &&
-           withinCall(offset) == 0 && singleValues.isOnLine(queue.getParameterId());
+           withinCall(offset) == 0 && single_values.is_on_line(queue.getParameterId());
 }
 
 // Straight lines lead from point to point, and to the first one from the value before. True: there are more.
 bool HostEvents::automate(IParamValueQueue& queue, int32 start, int32 limit)
 {
     const int id = int(queue.getParameterId());
-    const bool isLate = isOnLineToNextCall(queue); // its value is reached with the last sample
+    const bool is_late = isOnLineToNextCall(queue); // its value is reached with the last sample
     const int32 points = queue.getPointCount();
     int32 reached = start - 1, offset = 0;
     ParamValue value = 0.;
     std::optional<float> last;
     for (int32 point = 0; point < points; ++point) {
         if (queue.getPoint(point, offset, value) != kResultOk || std::isnan(value)) continue;
-        const int32 sample = isLate ? length - 1 : withinCall(offset);
+        const int32 sample = is_late ? length - 1 : withinCall(offset);
         if (sample < start) continue;
         if (sample >= limit) {
             if (last) instrument.automate_parameter(id, *last);
             instrument.automate_parameter(id, float(value),
-                                          float(limit - 1 - reached) / float(sample - reached), isLate);
+                                          float(limit - 1 - reached) / float(sample - reached), is_late);
             return true;
         }
         last = float(value);

@@ -21,7 +21,7 @@ class HostEvents
 public:
     HostEvents(const ProcessData&, Instrument&, HostEchoes&, SingleValues&);
 
-    void handOver(int32 blockStart);
+    void handOver(int32 block_start);
     void handOverRest() { handOver(length); }
 
 private:
@@ -36,12 +36,12 @@ private:
 
     Instrument& instrument;
     HostEchoes& echoes;
-    SingleValues& singleValues;
+    SingleValues& single_values;
     IEventList* const events;
     IParameterChanges* const changes;
     const int32 length; // samples, at least 1: calls without any bring late events
-    int32 eventIndex = 0;
-    int32 controlledUntil = 0, automatedUntil = 0; // changes before these samples have been dealt with
-    bool automationGoesOn = true;
+    int32 event_index = 0;
+    int32 controlled_until = 0, automated_until = 0; // changes before these samples have been dealt with
+    bool automation_goes_on = true;
 };
 }

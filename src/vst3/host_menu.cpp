@@ -18,7 +18,7 @@ void vst3::add_entries(Menu& menu, const IPtr<Vst::IContextMenu>& offered)
         Item item{};
         Vst::IContextMenuTarget* target = nullptr;
         if (offered->getItem(i, item, &target) != kResultOk) continue;
-        std::string name = readText(item.name);
+        std::string name = read_text(item.name);
         if (name.starts_with('-')) name.erase(0, name.find_first_not_of(' ', 1));
 
         const auto is = [&](int32 flags) { return (item.flags & flags) == flags; };

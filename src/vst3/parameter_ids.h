@@ -20,26 +20,26 @@ inline constexpr int firstMidiParamId = n_total_params + n_macros;
 inline constexpr int midiParamCount = midiControllers * midiChannels;
 inline constexpr int midiParamEnd = firstMidiParamId + midiParamCount;
 
-constexpr bool isMidiParam(std::uint32_t id)
+constexpr bool is_midi_param(std::uint32_t id)
 {
     return id >= firstMidiParamId && id < midiParamEnd;
 }
-constexpr int midiController(int id)
+constexpr int midi_controller(int id)
 {
     return (id - firstMidiParamId) / midiChannels;
 }
-constexpr int midiChannel(int id)
+constexpr int midi_channel(int id)
 {
     return (id - firstMidiParamId) % midiChannels;
 }
 
-constexpr bool isMacro(std::uint32_t id)
+constexpr bool is_macro(std::uint32_t id)
 {
     return id >= Instrument::first_macro_id && id < Instrument::first_macro_id + n_macros;
 }
 
 // The host lists the macros first and the first eight parameters of the patch, whose place they take, last.
-constexpr int idAtListIndex(int index)
+constexpr int id_at_list_index(int index)
 {
     if (index < n_macros) return Instrument::first_macro_id + index;
     if (index >= n_total_params && index < firstMidiParamId) return index - n_total_params;
@@ -47,17 +47,17 @@ constexpr int idAtListIndex(int index)
 }
 
 // What the editor has controls for.
-constexpr bool isEditable(std::uint32_t id)
+constexpr bool is_editable(std::uint32_t id)
 {
-    return id < n_total_params || isMacro(id);
+    return id < n_total_params || is_macro(id);
 }
-constexpr std::size_t placeAmongEditable(std::uint32_t id)
+constexpr std::size_t place_among_editable(std::uint32_t id)
 {
-    return isMacro(id) ? id - Instrument::first_macro_id + n_total_params : id;
+    return is_macro(id) ? id - Instrument::first_macro_id + n_total_params : id;
 }
 
 // MIDI value of a host's 0..1. Single precision: there every n / top of the host comes back as n.
-inline int midiValue(double value, int top)
+inline int midi_value(double value, int top)
 {
     return int(std::clamp(std::isnan(value) ? 0.f : float(value), 0.f, 1.f) * float(top));
 }

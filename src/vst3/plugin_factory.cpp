@@ -4,7 +4,7 @@
 
 namespace vst3
 {
-static bool sameId(const void* a, const void* b)
+static bool same_id(const void* a, const void* b)
 {
     return std::memcmp(a, b, sizeof(TUID)) == 0;
 }
@@ -13,7 +13,7 @@ tresult PLUGIN_API PluginFactory::queryInterface(const TUID iid, void** object)
 {
     for (const FUID* known :
          {&FUnknown::iid, &IPluginFactory::iid, &IPluginFactory2::iid, &IPluginFactory3::iid})
-        if (sameId(iid, known->toTUID())) {
+        if (same_id(iid, known->toTUID())) {
             addRef();
             *object = static_cast<IPluginFactory3*>(this);
             return kResultOk;
@@ -54,13 +54,13 @@ tresult PLUGIN_API PluginFactory::getClassInfoUnicode(int32 index, PClassInfoW* 
     return kResultOk;
 }
 
-tresult PLUGIN_API PluginFactory::createInstance(FIDString classId, FIDString iid, void** object)
+tresult PLUGIN_API PluginFactory::createInstance(FIDString class_id, FIDString iid, void** object)
 {
     if (!object) return kInvalidArgument;
     *object = nullptr;
-    if (!classId || !iid) return kInvalidArgument;
+    if (!class_id || !iid) return kInvalidArgument;
     for (const Class& entry : classes) {
-        if (!sameId(classId, entry.info.cid)) continue;
+        if (!same_id(class_id, entry.info.cid)) continue;
         FUnknown* instance = entry.create();
         if (!instance) return kOutOfMemory;
         const tresult result = instance->queryInterface(*reinterpret_cast<const TUID*>(iid), object);

@@ -31,7 +31,7 @@ public:
     tresult PLUGIN_API getClassInfo(int32 index, PClassInfo*) override;
     tresult PLUGIN_API getClassInfo2(int32 index, PClassInfo2*) override;
     tresult PLUGIN_API getClassInfoUnicode(int32 index, PClassInfoW*) override;
-    tresult PLUGIN_API createInstance(FIDString classId, FIDString iid, void** object) override;
+    tresult PLUGIN_API createInstance(FIDString class_id, FIDString iid, void** object) override;
     tresult PLUGIN_API setHostContext(FUnknown*) override { return kNotImplemented; }
 
 private:

@@ -36,7 +36,7 @@ tresult PLUGIN_API OvrinVst3Processor::initialize(FUnknown* context)
 
     String128 name{};
     if (const FUnknownPtr<IHostApplication> host(context); host) host->getName(name);
-    synthesizer->set_host_name(readText(name));
+    synthesizer->set_host_name(read_text(name));
     announceNewNames(); // nobody knows the old ones
     return kResultOk;
 }
@@ -61,15 +61,15 @@ tresult PLUGIN_API OvrinVst3Processor::setActive(TBool)
     return synthesizer ? kResultOk : kNotInitialized;
 }
 
-tresult PLUGIN_API OvrinVst3Processor::setBusArrangements(SpeakerArrangement* inputs, int32 inputCount,
-                                                          SpeakerArrangement* outputs, int32 outputCount)
+tresult PLUGIN_API OvrinVst3Processor::setBusArrangements(SpeakerArrangement* inputs, int32 input_count,
+                                                          SpeakerArrangement* outputs, int32 output_count)
 {
     if (!synthesizer) return kNotInitialized;
-    const auto isStereo = [](SpeakerArrangement speakers) {
+    const auto is_stereo = [](SpeakerArrangement speakers) {
         return SpeakerArr::getChannelCount(speakers) == 2;
     };
-    const bool accepted = outputCount == 1 && isStereo(outputs[0]) &&
-                          (inputCount == 0 || (inputCount == 1 && isStereo(inputs[0])));
+    const bool accepted = output_count == 1 && is_stereo(outputs[0]) &&
+                          (input_count == 0 || (input_count == 1 && is_stereo(inputs[0])));
     return accepted ? kResultOk : kResultFalse;
 }
 
@@ -89,7 +89,7 @@ tresult PLUGIN_API OvrinVst3Processor::setProcessing(TBool state)
         std::fill_n(synthesizer->input[0], 2 * BLOCK_SIZE, 0.f);
     }
     else
-        echoes.endAutomation();
+        echoes.end_automation();
     synthesizer->set_processing(state != 0);
     return kNotImplemented; // hosts take this for "fine, and no need to ask"
 }
@@ -124,7 +124,7 @@ void OvrinVst3Processor::updateTransport(const ProcessContext* context)
 }
 
 // The two channels of a bus; null where the host gives none.
-static float* const* stereoBuffers(const AudioBusBuffers* buses, int32 count)
+static float* const* stereo_buffers(const AudioBusBuffers* buses, int32 count)
 {
     if (count <= 0 || !buses || buses[0].numChannels < 2) return nullptr;
     float* const* channels = buses[0].channelBuffers32;
@@ -134,15 +134,15 @@ static float* const* stereoBuffers(const AudioBusBuffers* buses, int32 count)
 void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 {
     const ProcessContext* context = data.processContext;
-    const double blockInQuarters =
+    const double block_in_quarters =
         context && context->sampleRate > 0.
             ? synthesizer->time_data.tempo * BLOCK_SIZE / (context->sampleRate * 60.)
             : 0.;
-    synthesizer->input_connected = stereoBuffers(data.inputs, data.numInputs) != nullptr;
+    synthesizer->input_connected = stereo_buffers(data.inputs, data.numInputs) != nullptr;
 
     for (int32 i = 0; i < data.numSamples;) {
         if (blockPosition == 0) {
-            synthesizer->time_data.song_position += blockInQuarters;
+            synthesizer->time_data.song_position += block_in_quarters;
             events.handOver(i);
             synthesizer->process();
         }
@@ -158,16 +158,16 @@ void OvrinVst3Processor::renderSamples(ProcessData& data, HostEvents& events)
 // hosts may pass the same memory for both.
 void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count)
 {
-    float* const* const sideChain = stereoBuffers(data.inputs, data.numInputs);
+    float* const* const side_chain = stereo_buffers(data.inputs, data.numInputs);
     for (int channel = 0; channel < 2; ++channel) {
         float* const input = synthesizer->input[channel] + blockPosition;
-        if (sideChain)
-            std::copy_n(sideChain[channel] + start, count, input);
+        if (side_chain)
+            std::copy_n(side_chain[channel] + start, count, input);
         else
             std::fill_n(input, count, 0.f); // or the last block would be heard once more when it comes back
     }
 
-    const bool scenesAreHeard = data.numOutputs == 3 && synthesizer->extra_outputs_active();
+    const bool scenes_are_heard = data.numOutputs == 3 && synthesizer->extra_outputs_active();
     for (int32 bus = 0; bus < data.numOutputs; ++bus) {
         const AudioBusBuffers& buffers = data.outputs[bus];
         if (!buffers.channelBuffers32) continue;
@@ -176,7 +176,7 @@ void OvrinVst3Processor::streamBlock(ProcessData& data, int32 start, int32 count
             if (!out) continue;
             const float* block = nullptr;
             if (channel < 2 && bus == 0) block = synthesizer->output[channel];
-            if (channel < 2 && bus > 0 && scenesAreHeard) block = synthesizer->sceneout[bus - 1][channel];
+            if (channel < 2 && bus > 0 && scenes_are_heard) block = synthesizer->sceneout[bus - 1][channel];
             if (block)
                 std::copy_n(block + blockPosition, count, out + start);
             else

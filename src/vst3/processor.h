@@ -48,8 +48,8 @@ public:
     tresult PLUGIN_API initialize(FUnknown* context) override;
     tresult PLUGIN_API terminate() override;
     tresult PLUGIN_API setActive(TBool) override;
-    tresult PLUGIN_API setBusArrangements(SpeakerArrangement* inputs, int32 inputCount,
-                                          SpeakerArrangement* outputs, int32 outputCount) override;
+    tresult PLUGIN_API setBusArrangements(SpeakerArrangement* inputs, int32 input_count,
+                                          SpeakerArrangement* outputs, int32 output_count) override;
     tresult PLUGIN_API setupProcessing(ProcessSetup&) override;
     tresult PLUGIN_API setProcessing(TBool) override;
 
@@ -81,7 +81,7 @@ public:
     void editorRemoved(AttachedEditor& editor)
     {
         std::erase(attachedEditors, &editor);
-        echoes.letGo(); // a window may close under the mouse
+        echoes.let_go(); // a window may close under the mouse
     }
     std::atomic<float> rememberedZoom{-1.f}; // percent, of the last editor that was open; -1: there was none
 

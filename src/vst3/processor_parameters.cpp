@@ -6,16 +6,16 @@
 
 namespace vst3
 {
-static std::string midiTitle(int id)
+static std::string midi_title(int id)
 {
-    return "MIDI CC " + std::to_string(midiController(id)) + ", Channel " +
-           std::to_string(midiChannel(id) + 1);
+    return "MIDI CC " + std::to_string(midi_controller(id)) + ", Channel " +
+           std::to_string(midi_channel(id) + 1);
 }
 
 // Where a controller rests. A host that writes back what it read must not bend the notes.
-static double midiRest(int id)
+static double midi_rest(int id)
 {
-    return midiController(id) == kPitchBend ? 0.5 : 0.;
+    return midi_controller(id) == kPitchBend ? 0.5 : 0.;
 }
 
 int32 PLUGIN_API OvrinVst3Processor::getParameterCount()
@@ -27,17 +27,17 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
 {
     if (!synthesizer) return kNotInitialized;
     if (index < 0 || index >= midiParamEnd) return kInvalidArgument;
-    const int id = idAtListIndex(index);
+    const int id = id_at_list_index(index);
     info = {};
     info.id = ParamID(id);
-    if (isMidiParam(info.id)) {
-        writeText(midiTitle(id), info.title);
-        writeText(midiTitle(id), info.shortTitle);
-        info.defaultNormalizedValue = midiRest(id);
+    if (is_midi_param(info.id)) {
+        write_text(midi_title(id), info.title);
+        write_text(midi_title(id), info.shortTitle);
+        info.defaultNormalizedValue = midi_rest(id);
     }
     else {
-        writeText(synthesizer->host_parameters().get_parameter_name(id), info.title);
-        writeText(synthesizer->host_parameters().get_parameter_short_name(id), info.shortTitle);
+        write_text(synthesizer->host_parameters().get_parameter_name(id), info.title);
+        write_text(synthesizer->host_parameters().get_parameter_short_name(id), info.shortTitle);
         info.defaultNormalizedValue = synthesizer->host_parameters().get_parameter_meta(id).default_value;
         info.flags = ParameterInfo::kCanAutomate;
     }
@@ -48,13 +48,13 @@ tresult PLUGIN_API OvrinVst3Processor::getParamStringByValue(ParamID id, ParamVa
                                                              String128 text)
 {
     if (!synthesizer) return kNotInitialized;
-    if (id >= midiParamEnd && !isMacro(id)) return kInvalidArgument;
-    if (!isMidiParam(id))
-        writeText(synthesizer->host_parameters().get_parameter_string(int(id), float(normalised)), text);
-    else if (midiController(int(id)) == kPitchBend)
-        writeText(std::to_string(midiValue(normalised, 16383) - 8192), text);
+    if (id >= midiParamEnd && !is_macro(id)) return kInvalidArgument;
+    if (!is_midi_param(id))
+        write_text(synthesizer->host_parameters().get_parameter_string(int(id), float(normalised)), text);
+    else if (midi_controller(int(id)) == kPitchBend)
+        write_text(std::to_string(midi_value(normalised, 16383) - 8192), text);
     else
-        writeText(std::to_string(midiValue(normalised, 127)), text);
+        write_text(std::to_string(midi_value(normalised, 127)), text);
     return kResultOk;
 }
 
@@ -63,7 +63,7 @@ tresult PLUGIN_API OvrinVst3Processor::getParamValueByString(ParamID id, TChar* 
     if (!synthesizer) return kNotInitialized;
     if (id >= midiParamEnd) return kInvalidArgument;
     float value = 0.f;
-    if (!synthesizer->host_parameters().string_to_normalized(int(id), readText(text), value))
+    if (!synthesizer->host_parameters().string_to_normalized(int(id), read_text(text), value))
         return kResultFalse;
     normalised = value;
     return kResultOk;
@@ -82,14 +82,14 @@ ParamValue PLUGIN_API OvrinVst3Processor::plainParamToNormalized(ParamID id, Par
 ParamValue PLUGIN_API OvrinVst3Processor::getParamNormalized(ParamID id)
 {
     if (!synthesizer) return 0.;
-    return isMidiParam(id) ? midiRest(int(id)) : synthesizer->host_parameters().get_parameter01(int(id));
+    return is_midi_param(id) ? midi_rest(int(id)) : synthesizer->host_parameters().get_parameter01(int(id));
 }
 
 tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue value)
 {
     if (!synthesizer) return kNotInitialized;
     if (std::isnan(value)) return kInvalidArgument;
-    if (echoes.isHeld(id) || echoes.isAutomated(id)) return kResultOk;
+    if (echoes.is_held(id) || echoes.is_automated(id)) return kResultOk;
     synthesizer->host_parameters().set_parameter01(int(id), float(value));
     synthesizer->finish_type_changes();
     announceNewNames();

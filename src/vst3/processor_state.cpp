@@ -32,7 +32,7 @@ tresult PLUGIN_API OvrinVst3Processor::setState(IBStream* stream)
 
 IPlugView* PLUGIN_API OvrinVst3Processor::createView(FIDString name)
 {
-    const bool isEditor = name && std::strcmp(name, ViewType::kEditor) == 0;
-    return isEditor && makeView && synthesizer ? makeView(*this) : nullptr;
+    const bool is_editor = name && std::strcmp(name, ViewType::kEditor) == 0;
+    return is_editor && makeView && synthesizer ? makeView(*this) : nullptr;
 }
 }

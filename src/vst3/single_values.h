@@ -12,23 +12,23 @@ namespace vst3
 class SingleValues
 {
 public:
-    void beginCall() { ++call; }
+    void begin_call() { ++call; }
 
     // For a parameter whose only value in this call is one at its first sample: whether the last call was
     // alike. After a pause a value holds at once, and a note that comes with it has it from its start.
-    bool isOnLine(std::uint32_t id)
+    bool is_on_line(std::uint32_t id)
     {
-        if (!isEditable(id)) return false;
-        Last& last = parameters[placeAmongEditable(id)];
+        if (!is_editable(id)) return false;
+        Last& last = parameters[place_among_editable(id)];
         if (last.call != call) last = {call, last.call + 1 == call};
-        return last.isOnLine;
+        return last.is_on_line;
     }
 
 private:
     struct Last
     {
         std::uint32_t call = 0;
-        bool isOnLine = false;
+        bool is_on_line = false;
     };
     std::uint32_t call = 1;
     std::array<Last, firstMidiParamId> parameters{};

@@ -8,7 +8,7 @@ namespace vst3
 static constexpr char32_t unreadable = 0xFFFD;
 
 // Takes one character from the front. Bytes that are no UTF-8 become one replacement character each.
-static char32_t takeCharacter(std::string_view& utf8)
+static char32_t take_character(std::string_view& utf8)
 {
     const auto lead = std::uint8_t(utf8[0]);
     const std::size_t length = lead < 0x80   ? 1
@@ -29,11 +29,11 @@ static char32_t takeCharacter(std::string_view& utf8)
     return good ? character : unreadable;
 }
 
-void writeText(std::string_view utf8, Steinberg::Vst::String128 field)
+void write_text(std::string_view utf8, Steinberg::Vst::String128 field)
 {
     std::size_t end = 0;
     while (!utf8.empty()) {
-        const char32_t character = takeCharacter(utf8);
+        const char32_t character = take_character(utf8);
         if (end + (character > 0xFFFF ? 2 : 1) > 127) break;
         if (character > 0xFFFF) {
             field[end++] = char16_t(0xD7C0 + (character >> 10));
@@ -57,7 +57,7 @@ static void append(std::string& utf8, char32_t character)
     for (int i = more - 1; i >= 0; --i) utf8 += char(0x80 | (character >> 6 * i & 0x3F));
 }
 
-std::string readText(const Steinberg::Vst::TChar* text)
+std::string read_text(const Steinberg::Vst::TChar* text)
 {
     std::string utf8;
     for (; *text; ++text) {

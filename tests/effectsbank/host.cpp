@@ -28,7 +28,7 @@ protected:
     std::vector<ParamID> ids;
     std::map<ParamID, double> known;
     int latency = 0;
-    const std::thread::id window_thread = std::this_thread::get_id();
+    const std::thread::id windowThread = std::this_thread::get_id();
 
     EffectsBankHost()
     {
@@ -61,7 +61,7 @@ protected:
 
     tresult hear()
     {
-        EXPECT_EQ(std::this_thread::get_id(), window_thread);
+        EXPECT_EQ(std::this_thread::get_id(), windowThread);
         return kResultOk;
     }
     tresult PLUGIN_API beginEdit(ParamID) override { return hear(); }

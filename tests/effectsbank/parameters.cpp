@@ -241,9 +241,9 @@ TEST(EffectsBankThreads, ChangeEverythingWhileSoundPlays)
     });
     for (int round = 0; round < 60; ++round) {
         bank.bank.resetFxType(1 + round % (n_fx_types - 1));
-        bank.bank.set_feature(round % n_fx_params, temposync_bit, round & 1);
+        bank.bank.setFeature(round % n_fx_params, temposync_bit, round & 1);
         const std::string project = bank.state();
-        bank.bank.set_parameter(round % n_fx_params, 0.3f);
+        bank.bank.moveParameter(round % n_fx_params, 0.3f);
         bank.load(project);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }

@@ -16,7 +16,7 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
     std::unique_ptr<juce::AudioProcessorEditor> window{bank.bank.createEditor()};
     Mouse mouse{*window};
     std::string seen; // by the host
-    bool closes_at_edits = false;
+    bool closesAtEdits = false;
 
     EffectsBankWindow() { bank.bank.addListener(this); }
     ~EffectsBankWindow() override { bank.bank.removeListener(this); }
@@ -29,7 +29,7 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
     void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override
     {
         seen += ") ";
-        if (closes_at_edits) window.reset();
+        if (closesAtEdits) window.reset();
     }
 
     juce::String title() const
@@ -96,7 +96,7 @@ TEST_F(EffectsBankWindow, LetsGoOfItsKnobWhenItCloses)
 
 TEST_F(EffectsBankWindow, MayCloseAsSoonAsTheHostHearsOfAChoice)
 {
-    closes_at_edits = true;
+    closesAtEdits = true;
     mouse.click(430, 100);
     EXPECT_EQ(window, nullptr);
     EXPECT_EQ(bank.bank.controls.type(), fxt_vocoder);

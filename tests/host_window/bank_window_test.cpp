@@ -17,7 +17,7 @@ TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
     EXPECT_EQ(window.size(), juce::Point(650, 560));
     EXPECT_TRUE(window.shows(amber, 500, 555));
     FUnknownPtr<IPlugViewContentScaleSupport>(window.view)->setContentScaleFactor(1.5f);
-    EXPECT_TRUE(loop.run_until([&] { return window.size() == juce::Point(975, 840); }));
+    EXPECT_TRUE(loop.runUntil([&] { return window.size() == juce::Point(975, 840); }));
     EXPECT_TRUE(window.shows(amber, 750, 835));
 
     const auto click = [&](int x, int y) {
@@ -33,6 +33,6 @@ TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
     EXPECT_TRUE(listener.heard.ends_with("end " + std::to_string(type) + "; ")) << listener.heard;
     plugin.reset();
     click(72, 44);
-    loop.run_for(50);
+    loop.runFor(50);
     window.close();
 }

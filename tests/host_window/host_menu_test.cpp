@@ -29,7 +29,7 @@ public:
     tresult PLUGIN_API getItem(int32 index, Item& item, Vst::IContextMenuTarget** target) override
     {
         const auto& [name, flags] = items[std::size_t(index)];
-        vst3::writeText(name, item.name);
+        vst3::write_text(name, item.name);
         item.flags = flags;
         item.tag = index;
         *target = this;

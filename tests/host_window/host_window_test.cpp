@@ -21,16 +21,16 @@ public:
         setSize(200, 100);
         setWantsKeyboardFocus(true);
     }
-    float zoom() const override { return zoom_now; }
+    float zoom() const override { return zoomNow; }
     bool constrainWindow(int& width, int& height) const override
     {
         height = width / 2;
         return true;
     }
-    void windowResized(int width, int) override { set_zoom(float(width) / 200.f, false); }
-    void set_zoom(float zoom, bool resize_window)
+    void windowResized(int width, int) override { setZoom(float(width) / 200.f, false); }
+    void setZoom(float zoom, bool resize_window)
     {
-        zoom_now = zoom;
+        zoomNow = zoom;
         zoomChanged(resize_window);
     }
     void paint(juce::Graphics& graphics) override
@@ -43,12 +43,12 @@ public:
     {
         cursor.press(event, false);
         pressed = event.mods;
-        if (on_click) on_click();
+        if (onClick) onClick();
     }
     void mouseDrag(const juce::MouseEvent& event) override
     {
         moved += cursor.movement(event);
-        has_right_button = is_right_button_held(event);
+        hasRightButton = is_right_button_held(event);
     }
     void mouseUp(const juce::MouseEvent& event) override
     {
@@ -61,13 +61,13 @@ public:
     }
     bool keyPressed(const juce::KeyPress& key) override { return key == juce::KeyPress::tabKey; }
 
-    std::function<void()> on_click;
+    std::function<void()> onClick;
     Ovrin::UI::CursorControlAdapter cursor;
     juce::Point<float> moved, turned;
     juce::ModifierKeys pressed;
-    bool has_right_button = false;
+    bool hasRightButton = false;
     int releases = 0;
-    float zoom_now = 1.f;
+    float zoomNow = 1.f;
 };
 
 class HostWindows : public RealWindows
@@ -101,8 +101,8 @@ TEST_F(HostWindows, OpenResizeZoomAndCloseAHundredTimes)
         host.resize(300, 150);
         ASSERT_TRUE(host.shows(red, 148, 149));
         ASSERT_TRUE(host.shows(green, 152, 149));
-        flag->set_zoom(2.f, true);
-        ASSERT_TRUE(loop.run_until([&] { return host.size() == juce::Point(400, 200); }));
+        flag->setZoom(2.f, true);
+        ASSERT_TRUE(loop.runUntil([&] { return host.size() == juce::Point(400, 200); }));
         ASSERT_TRUE(host.shows(green, 202, 199));
         if (round % 3 == 0) host.destroy(); // some hosts close their window first
     }
@@ -113,23 +113,23 @@ TEST_F(HostWindows, AreOpenTwiceAndCloseWhileTheyAreClicked)
     HostWindow first(display, loop, make_flag());
     Flag* const first_flag = flag;
     HostWindow second(display, loop, make_flag());
-    first_flag->on_click = [&] { first.close(); };
+    first_flag->onClick = [&] { first.close(); };
     click(first);
     EXPECT_EQ(first.view, nullptr);
 
     int clicks = 0;
-    flag->on_click = [&] { ++clicks; };
+    flag->onClick = [&] { ++clicks; };
     click(second);
     EXPECT_EQ(clicks, 1);
-    flag->set_zoom(0.5f, true);
+    flag->setZoom(0.5f, true);
     EXPECT_TRUE(second.shows(green, 60, 40));
 
-    second.tells_sizes = false;
-    flag->set_zoom(1.5f, true);
+    second.tellsSizes = false;
+    flag->setZoom(1.5f, true);
     EXPECT_TRUE(second.shows(green, 280, 140));
-    second.has_fixed_size = true; // then the content stays at a zoom that fits
-    flag->set_zoom(3.f, true);
-    EXPECT_TRUE(loop.run_until([&] { return flag->zoom() == 1.5f; }));
+    second.hasFixedSize = true; // then the content stays at a zoom that fits
+    flag->setZoom(3.f, true);
+    EXPECT_TRUE(loop.runUntil([&] { return flag->zoom() == 1.5f; }));
 }
 
 TEST_F(HostWindows, LeaveTheHostTheKeysThatTheyDontUse)
@@ -161,17 +161,17 @@ TEST_F(HostWindows, KeepTheKeyboardForWhatOpensAtAClick)
     };
     take_keyboard(*flag);
     host_takes_it();
-    EXPECT_TRUE(loop.run_until([&] { return has_it(*flag); }));
+    EXPECT_TRUE(loop.runUntil([&] { return has_it(*flag); }));
 
     const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(400);
-    loop.run_until([&] { return std::chrono::steady_clock::now() > later; });
+    loop.runUntil([&] { return std::chrono::steady_clock::now() > later; });
     host_takes_it();
-    loop.run_for(20);
+    loop.runFor(20);
     juce::Component field;
     field.setWantsKeyboardFocus(true);
     flag->addAndMakeVisible(field);
     take_keyboard(field);
-    loop.run_for(20);
+    loop.runFor(20);
     EXPECT_TRUE(has_it(field)) << "and not what had it before";
 }
 
@@ -180,7 +180,7 @@ TEST_F(HostWindows, LetThePressThatOpensAMenuEndOnAChoice)
     HostWindow host(display, loop, make_flag());
     ASSERT_TRUE(host.shows(red, 10, 10));
     std::string chosen;
-    flag->on_click = [&] {
+    flag->onClick = [&] {
         Menu menu;
         for (const char* text : {"first", "second"}) menu.add(text, [&chosen, text] { chosen = text; });
         show_menu(std::move(menu), *flag, {5, 5, 0, 0}); // with the first one under the mouse
@@ -188,7 +188,7 @@ TEST_F(HostWindows, LetThePressThatOpensAMenuEndOnAChoice)
     const auto press_until = [&](int x, int y) {
         click(host);
         const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(350);
-        loop.run_until([&] { return std::chrono::steady_clock::now() > later; });
+        loop.runUntil([&] { return std::chrono::steady_clock::now() > later; });
         move(host, x, y);
         button(host, x, y, false);
     };
@@ -206,7 +206,7 @@ TEST_F(HostWindows, GetTheKeyboardBackFromTheirOwnMenusOnly)
     HostWindow host(display, loop, make_flag());
     ASSERT_TRUE(host.shows(red, 10, 10));
     take_keyboard(*other);
-    ASSERT_TRUE(loop.run_until([&] { return other->hasKeyboardFocus(false); }));
+    ASSERT_TRUE(loop.runUntil([&] { return other->hasKeyboardFocus(false); }));
 
     Menu menu;
     menu.add("A choice", [] {});
@@ -219,20 +219,20 @@ TEST_F(HostWindows, LeaveNoEmptyStripWhereTheHostAllowsIt)
 {
     HostWindow host(display, loop, make_flag());
     host.resize(300, 220);
-    EXPECT_TRUE(loop.run_until([&] { return host.size() == juce::Point(300, 150); }));
+    EXPECT_TRUE(loop.runUntil([&] { return host.size() == juce::Point(300, 150); }));
 
-    host.keeps_height = 220;
-    host.times_asked = 0;
+    host.keepsHeight = 220;
+    host.timesAsked = 0;
     host.resize(320, 220);
-    EXPECT_TRUE(loop.run_until([&] { return host.times_asked == 1; }));
-    loop.run_for(300);
-    EXPECT_EQ(host.times_asked, 1);
+    EXPECT_TRUE(loop.runUntil([&] { return host.timesAsked == 1; }));
+    loop.runFor(300);
+    EXPECT_EQ(host.timesAsked, 1);
 }
 
 TEST_F(HostWindows, BringTheMouseBackAfterADrag)
 {
     HostWindow host(display, loop, make_flag());
-    flag->set_zoom(2.f, true);
+    flag->setZoom(2.f, true);
     click(host);
     for (const int y : {0, -20, -70}) move(host, 10, y); // in pixels, at a zoom of 200 %
     EXPECT_EQ(flag->moved, juce::Point(0.f, -40.f));
@@ -253,7 +253,7 @@ TEST_F(HostWindows, HearOfEveryButtonAndWheel)
     for (const bool is_held : {true, false}) {
         button(host, 10, 10, is_held, Button3);
         move(host, 10, is_held ? 20 : 30);
-        EXPECT_EQ(flag->has_right_button, is_held);
+        EXPECT_EQ(flag->hasRightButton, is_held);
     }
     button(host, 10, 30, false);
     EXPECT_EQ(flag->releases, 1);
@@ -282,7 +282,7 @@ TEST_F(HostWindows, LetGoWhenTheyAreHiddenWhileTheMouseDrags)
     move(host, 10, 20);
     XUnmapWindow(display, host.window);
     XSync(display, False);
-    EXPECT_TRUE(loop.run_until([&] { return flag->releases == 1; }));
+    EXPECT_TRUE(loop.runUntil([&] { return flag->releases == 1; }));
 
     // It may have been back before anybody looked.
     XMapWindow(display, host.window);
@@ -319,6 +319,6 @@ TEST_F(HostWindows, ShowTheSynthesizer)
         << handler.heard;
 
     processor->terminate();
-    loop.run_for(10);
+    loop.runFor(10);
     host.close();
 }

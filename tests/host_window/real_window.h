@@ -66,7 +66,7 @@ private:
 class RunLoop final : public HostObject<Linux::IRunLoop>
 {
 public:
-    template <class Condition> bool run_until(Condition reached)
+    template <class Condition> bool runUntil(Condition reached)
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
         while (!reached()) {
@@ -83,11 +83,11 @@ public:
         }
         return true;
     }
-    void run_for(int rounds)
+    void runFor(int rounds)
     {
-        run_until([&] { return rounds-- == 0; });
+        runUntil([&] { return rounds-- == 0; });
     }
-    bool is_empty() const { return handlers.empty() && timers.empty(); }
+    bool isEmpty() const { return handlers.empty() && timers.empty(); }
 
     tresult PLUGIN_API registerEventHandler(Linux::IEventHandler* handler, int descriptor) override
     {
@@ -155,7 +155,7 @@ public:
         XDestroyWindow(display, window);
         XSync(display, False);
         window = 0;
-        loop.run_for(3);
+        loop.runFor(3);
     }
 
     tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
@@ -168,10 +168,10 @@ public:
     }
     tresult PLUGIN_API resizeView(IPlugView*, ViewRect* size) override
     {
-        ++times_asked;
-        if (has_fixed_size) return kResultFalse;
-        if (tells_sizes)
-            resize(size->getWidth(), keeps_height ? keeps_height : size->getHeight());
+        ++timesAsked;
+        if (hasFixedSize) return kResultFalse;
+        if (tellsSizes)
+            resize(size->getWidth(), keepsHeight ? keepsHeight : size->getHeight());
         else
             XResizeWindow(display, window, unsigned(size->getWidth()), unsigned(size->getHeight()));
         return kResultOk;
@@ -192,9 +192,9 @@ public:
     }
     bool shows(unsigned colour, int x, int y)
     {
-        return loop.run_until([&] { return colour_at(x, y) == colour; });
+        return loop.runUntil([&] { return colourAt(x, y) == colour; });
     }
-    unsigned colour_at(int x, int y)
+    unsigned colourAt(int x, int y)
     {
         XImage* image = XGetImage(display, window, x, y, 1, 1, AllPlanes, ZPixmap);
         if (!image) return 0; // the window isn't that large yet
@@ -207,8 +207,8 @@ public:
     RunLoop& loop;
     IPlugView* view;
     ::Window window = 0;
-    bool has_fixed_size = false, tells_sizes = true;
-    int keeps_height = 0, times_asked = 0;
+    bool hasFixedSize = false, tellsSizes = true;
+    int keepsHeight = 0, timesAsked = 0;
 };
 
 // Real windows, with a mouse and keys that the X server knows nothing of.
@@ -222,7 +222,7 @@ protected:
     ~RealWindows() override
     {
         end_windows();
-        EXPECT_TRUE(loop.is_empty());
+        EXPECT_TRUE(loop.isEmpty());
     }
     // As the X server would, wherever the mouse is.
     template <class Event>
@@ -241,7 +241,7 @@ protected:
         XSendEvent(display, children[0], False, mask, &sent);
         XFree(children);
         XSync(display, False);
-        loop.run_for(20);
+        loop.runFor(20);
     }
 
     void move(HostWindow& host, int x, int y)

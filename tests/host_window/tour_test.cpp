@@ -85,7 +85,7 @@ protected:
             for (int row = 0; row < panel->count(); ++row)
                 if (juce::String(panel->entry(row).text).trim().toStdString().starts_with(text)) found = row;
             ASSERT_NE(found, MenuPanel::none) << text;
-            click(editor->getLocalArea(panel, panel->bounds_of(found)).toFloat().getCentre());
+            click(editor->getLocalArea(panel, panel->boundsOf(found)).toFloat().getCentre());
         }
     }
     void type(std::string_view text)
@@ -194,14 +194,14 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
 
     click(at("controls.status.zoom"));
     choose({"Zoom to 150%"});
-    EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1356, 853); }));
+    EXPECT_TRUE(loop.runUntil([&] { return window->size() == juce::Point(1356, 853); }));
 
     click(at("controls.status.zoom"));
     choose({"Zoom to 400%"}); // the way back stays on the screen
-    EXPECT_TRUE(loop.run_until([&] { return window->size() == juce::Point(1536, 967); }));
+    EXPECT_TRUE(loop.runUntil([&] { return window->size() == juce::Point(1536, 967); }));
     click(at("controls.status.zoom"));
     choose({"Zoom to 150%"});
-    loop.run_until([&] { return window->size().x == 1356; });
+    loop.runUntil([&] { return window->size().x == 1356; });
 
     click(at("controls.ovrin_menu"));
     choose({"Skins", "Rescan"});
@@ -215,7 +215,7 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
     dropped.position = {300, 300};
     editor->getPeer()->handleDragMove(dropped);
     editor->getPeer()->handleDragDrop(dropped);
-    EXPECT_TRUE(loop.run_until([&] { return !synth().storage.is_standard_tuning; }));
-    loop.run_for(50);
+    EXPECT_TRUE(loop.runUntil([&] { return !synth().storage.is_standard_tuning; }));
+    loop.runFor(50);
     look("end");
 }

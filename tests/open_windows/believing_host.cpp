@@ -32,7 +32,7 @@ public:
     void set(int index, double value) // by a control of its own
     {
         plugin.setParamNormalized(known[index].info.id, value);
-        read_value(index);
+        readValue(index);
     }
     void load(MemoryStream project)
     {
@@ -72,25 +72,25 @@ public:
     uint32 PLUGIN_API addRef() override { return 1; }
     uint32 PLUGIN_API release() override { return 1; }
 
-    tresult PLUGIN_API beginEdit(ParamID) override { return take_lock("beginEdit"); }
+    tresult PLUGIN_API beginEdit(ParamID) override { return takeLock("beginEdit"); }
     tresult PLUGIN_API performEdit(ParamID id, ParamValue value) override
     {
         const int index =
             int(std::ranges::find(known, id, [](auto& k) { return k.info.id; }) - known.begin());
         known[index].value = value;
-        known[index].text = text_of(index);
-        return take_lock("performEdit");
+        known[index].text = textOf(index);
+        return takeLock("performEdit");
     }
-    tresult PLUGIN_API endEdit(ParamID) override { return take_lock("endEdit"); }
+    tresult PLUGIN_API endEdit(ParamID) override { return takeLock("endEdit"); }
     tresult PLUGIN_API restartComponent(int32 flags) override
     {
         for (int i = 0; i < vst3::firstMidiParamId; ++i) {
-            if (flags & kParamTitlesChanged) read_info(i);
-            if (flags & kParamValuesChanged) read_value(i);
+            if (flags & kParamTitlesChanged) readInfo(i);
+            if (flags & kParamValuesChanged) readValue(i);
         }
-        return take_lock("restartComponent");
+        return takeLock("restartComponent");
     }
-    tresult PLUGIN_API setDirty(TBool) override { return take_lock("setDirty"); }
+    tresult PLUGIN_API setDirty(TBool) override { return takeLock("setDirty"); }
     tresult PLUGIN_API requestOpenEditor(FIDString) override { return kNotImplemented; }
     tresult PLUGIN_API startGroupEdit() override { return kNotImplemented; }
     tresult PLUGIN_API finishGroupEdit() override { return kNotImplemented; }
@@ -105,28 +105,28 @@ private:
 
     void read(int index)
     {
-        read_info(index);
-        read_value(index);
+        readInfo(index);
+        readValue(index);
     }
-    void read_info(int index)
+    void readInfo(int index)
     {
         plugin.getParameterInfo(index, known[index].info);
-        known[index].name = vst3::readText(known[index].info.title);
+        known[index].name = vst3::read_text(known[index].info.title);
     }
-    void read_value(int index)
+    void readValue(int index)
     {
         known[index].value = plugin.getParamNormalized(known[index].info.id);
-        known[index].text = text_of(index);
+        known[index].text = textOf(index);
     }
-    std::string text_of(int index)
+    std::string textOf(int index)
     {
         String128 text{};
         plugin.getParamStringByValue(known[index].info.id, known[index].value, text);
-        return vst3::readText(text);
+        return vst3::read_text(text);
     }
 
     // Its other thread gets an answer, or both would wait for ever.
-    tresult take_lock(const char* call)
+    tresult takeLock(const char* call)
     {
         const auto other = std::async(std::launch::async, [this] {
             const std::scoped_lock free(storage.patch_mutex);

@@ -6,7 +6,7 @@
 #include <cmath>
 
 PlayedBank::PlayedBank(unsigned seed, const OvrinStorage::Folders& folders, Watchdog& watchdog)
-    : bank(folders), audio_dice(seed), window_dice(seed + 1)
+    : bank(folders), audioDice(seed), windowDice(seed + 1)
 {
     bank.addListener(this);
     bank.getStateInformation(project);
@@ -16,8 +16,8 @@ PlayedBank::PlayedBank(unsigned seed, const OvrinStorage::Folders& folders, Watc
         while (!stopping) {
             watched.begin_step();
             play();
-            if (audio_dice.one_in(2000))
-                std::this_thread::sleep_for(std::chrono::milliseconds(audio_dice.below(150)));
+            if (audioDice.one_in(2000))
+                std::this_thread::sleep_for(std::chrono::milliseconds(audioDice.below(150)));
         }
     });
 }
@@ -38,7 +38,7 @@ void PlayedBank::restart(double sample_rate)
 
 void PlayedBank::play()
 {
-    Dice& dice = audio_dice;
+    Dice& dice = audioDice;
     constexpr int sizes[] = {0, 1, 31, 32, 64, 100, 441, 512, longest};
     juce::AudioBuffer<float> buffer(4, dice.any(sizes));
     const float level = dice.one_in(100) ? 100.f : 0.5f;
@@ -54,7 +54,7 @@ void PlayedBank::play()
         bank.processBlockBypassed(buffer, no_events);
     else
         bank.processBlock(buffer, no_events);
-    bank.take_news();
+    bank.takeNews();
     for (int channel = 0; channel < 2; ++channel)
         for (int i = 0; i < buffer.getNumSamples(); ++i)
             if (!std::isfinite(buffer.getSample(channel, i))) sane = false;
@@ -62,7 +62,7 @@ void PlayedBank::play()
 
 void PlayedBank::act()
 {
-    Dice& dice = window_dice;
+    Dice& dice = windowDice;
     constexpr double rates[] = {8000., 44100., 48000., 96000., 192000.};
     auto& parameter = *bank.getParameters()[dice.below(FxBankParameterLayout::count)];
     switch (dice.below(20)) {

@@ -20,7 +20,7 @@ public:
 
     void act(); // does one thing that hosts do on their window thread
 
-    bool is_sane() const { return sane; } // no sample was invalid
+    bool isSane() const { return sane; } // no sample was invalid
 
 private:
     static constexpr int longest = 1024;
@@ -34,7 +34,7 @@ private:
     void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { hear(); }
     void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override { hear(); }
 
-    Dice audio_dice, window_dice;
+    Dice audioDice, windowDice;
     juce::MemoryBlock project;
     std::mutex processing; // held during each call of processBlock
     std::atomic<bool> stopping{false}, sane{true};

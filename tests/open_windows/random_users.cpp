@@ -110,7 +110,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             handle_messages();
         }
         for (const PlayedInstance& instance : instances) EXPECT_TRUE(instance.is_sane());
-        EXPECT_TRUE(bank.is_sane());
+        EXPECT_TRUE(bank.isSane());
     }
     handle_messages();
 }

@@ -60,7 +60,7 @@ void WindowThread::set_a_parameter()
 {
     const int index = dice.below(vst3::firstMidiParamId);
     constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
-    instance.controller().setParamNormalized(ParamID(vst3::idAtListIndex(index)),
+    instance.controller().setParamNormalized(ParamID(vst3::id_at_list_index(index)),
                                              dice.one_in(10) ? dice.any(odd) : double(dice.share()));
 }
 

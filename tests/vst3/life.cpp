@@ -63,19 +63,19 @@ class HostStream final : public HostObject<IBStream>
 {
 public:
     MemoryStream memory;
-    int32 read_at_once = 1 << 30, space = 1 << 30;
-    bool end_is_failure = false, reports_writes = true;
+    int32 readAtOnce = 1 << 30, space = 1 << 30;
+    bool endIsFailure = false, reportsWrites = true;
 
     tresult PLUGIN_API read(void* buffer, int32 size, int32* count) override
     {
         int32 got = 0;
-        memory.read(buffer, std::min(size, read_at_once), &got);
+        memory.read(buffer, std::min(size, readAtOnce), &got);
         if (count) *count = got;
-        return end_is_failure && got < size ? kResultFalse : kResultOk;
+        return endIsFailure && got < size ? kResultFalse : kResultOk;
     }
     tresult PLUGIN_API write(void* buffer, int32 size, int32* count) override
     {
-        return memory.write(buffer, std::min(size, space), reports_writes ? count : nullptr);
+        return memory.write(buffer, std::min(size, space), reportsWrites ? count : nullptr);
     }
     tresult PLUGIN_API seek(int64, int32, int64*) override { return kNotImplemented; }
     tresult PLUGIN_API tell(int64*) override { return kNotImplemented; }
@@ -93,7 +93,7 @@ TEST_F(FrontEnd, StatesAreReadToTheirEndFromEveryHost)
     for (const std::size_t size : {std::size_t(10), std::size_t(1) << 20, std::size_t(9'000'001)})
         for (const bool end_is_failure : {false, true}) {
             HostStream stream;
-            stream.end_is_failure = end_is_failure;
+            stream.endIsFailure = end_is_failure;
             stream.memory.data = state_of(size);
             engine->state.clear();
             EXPECT_EQ(processor.setState(&stream), kResultOk);
@@ -102,7 +102,7 @@ TEST_F(FrontEnd, StatesAreReadToTheirEndFromEveryHost)
         }
 
     HostStream in_pieces;
-    in_pieces.read_at_once = 1000;
+    in_pieces.readAtOnce = 1000;
     in_pieces.memory.data = state_of(5500);
     EXPECT_EQ(processor.setState(&in_pieces), kResultOk);
     EXPECT_TRUE(engine->state == in_pieces.memory.data);
@@ -127,7 +127,7 @@ TEST_F(FrontEnd, OtherDataLeavesTheStateAlone)
         EXPECT_EQ(processor.setState(&stream), kResultOk);
     }
     HostStream broken;
-    broken.end_is_failure = true;
+    broken.endIsFailure = true;
     EXPECT_EQ(processor.setState(&broken), kInternalError);
     EXPECT_TRUE(engine->state == before);
 }
@@ -138,7 +138,7 @@ TEST_F(FrontEnd, AStateThatIsNotWrittenWholeIsAFailure)
     HostStream good, silent, full;
     EXPECT_EQ(processor.getState(&good), kResultOk);
     EXPECT_TRUE(good.memory.data == engine->state);
-    silent.reports_writes = false;
+    silent.reportsWrites = false;
     EXPECT_EQ(processor.getState(&silent), kResultOk);
     full.space = 4999;
     EXPECT_EQ(processor.getState(&full), kInternalError);

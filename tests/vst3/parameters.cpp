@@ -28,7 +28,7 @@ TEST_F(FrontEnd, ParametersKeepTheirPlaceInTheList)
         ParameterInfo info;
         ASSERT_EQ(processor.getParameterInfo(c.index, info), kResultOk);
         EXPECT_EQ(info.id, c.id);
-        EXPECT_EQ(vst3::readText(info.title), c.title);
+        EXPECT_EQ(vst3::read_text(info.title), c.title);
         EXPECT_EQ(info.flags, c.flags);
         EXPECT_EQ(info.stepCount, 0);
     }
@@ -41,17 +41,17 @@ TEST_F(FrontEnd, TextsTravelBothWays)
 {
     String128 text;
     ASSERT_EQ(processor.getParamStringByValue(20480, 0.25, text), kResultOk);
-    EXPECT_STREQ(vst3::readText(text).c_str(), "25 °");
+    EXPECT_STREQ(vst3::read_text(text).c_str(), "25 °");
     ASSERT_EQ(processor.getParamStringByValue(664 + 16 * 129, 1., text), kResultOk);
-    EXPECT_STREQ(vst3::readText(text).c_str(), "8191");
+    EXPECT_STREQ(vst3::read_text(text).c_str(), "8191");
     EXPECT_EQ(processor.getParamStringByValue(2744, 0., text), kInvalidArgument);
 
     ParamValue value = 0.;
-    vst3::writeText("three °", text);
+    vst3::write_text("three °", text);
     EXPECT_EQ(processor.getParamValueByString(3, text, value), kResultOk);
     EXPECT_EQ(value, 0.75);
     EXPECT_EQ(processor.getParamValueByString(20480, text, value), kInvalidArgument);
-    vst3::writeText("four", text);
+    vst3::write_text("four", text);
     EXPECT_EQ(processor.getParamValueByString(3, text, value), kResultFalse);
 }
 
@@ -62,10 +62,10 @@ TEST(HostText, KeepsEveryCharacterThatFits)
         const std::basic_string_view<TChar> text(field);
         return std::u16string(text.begin(), text.end());
     };
-    vst3::writeText("a é € 𝄞 \xFF", field);
+    vst3::write_text("a é € 𝄞 \xFF", field);
     EXPECT_EQ(written(), u"a é € 𝄞 \xFFFD");
-    EXPECT_EQ(vst3::readText(field), "a é € 𝄞 \xEF\xBF\xBD");
-    vst3::writeText(std::string(126, 'x') + "𝄞", field); // its two halves stay together
+    EXPECT_EQ(vst3::read_text(field), "a é € 𝄞 \xEF\xBF\xBD");
+    vst3::write_text(std::string(126, 'x') + "𝄞", field); // its two halves stay together
     EXPECT_EQ(written(), std::u16string(126, u'x'));
 }
 

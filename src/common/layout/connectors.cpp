@@ -172,7 +172,7 @@ constexpr Row rows[] = {
     {"fx.param_12",                 "fx.param.panel",          0, 220, slider()},
     {"fx.preset.name",              "",                      762, 212, custom(95, 12), Connector::fx_preset_name},
     {"fx.preset.prevnext",          "",                      860, 212, jog, Connector::fx_preset_jog},
-    {"fx.selector",                 "",                      766,  78, custom(120, 53), Connector::fx_selector},
+    {"fx.selector",                 "",                      766,  78, custom(120, 53), Connector::effect_settings},
     {"fx.type",                     "",                      761, 194, sized(Component::CFXMenu, 133, 18)},
     {"global.active_scene",         "",                        7,  12, choice(SCENE_SELECT, 40, 42, 2, 1)},
     {"global.character",            "",                      607,  42, choice(OSC_CHARACTER, 135, 12, 1, 3)},

@@ -42,7 +42,7 @@ public:
         lfo_title,
         fx_preset_name,
         patch_browser,
-        fx_selector,
+        effect_settings,
         vu_meter,
         mseg_editor,
         mseg_editor_button,

@@ -69,20 +69,20 @@ CAboutBox::CAboutBox(EditorServices& editor, const OvrinStorage& storage, const 
                              {"Version:", program_version}};
     if (!host_name.empty() && host_name != "Unknown")
         rows.insert(rows.begin() + 4, {"Plugin Host:", host_name});
-    add_rows(20, rows);
+    addRows(20, rows);
     for (const Row& row : rows)
-        if (!row.label.empty()) version_info += row.label + "\t" + row.value + "\n";
-    add_link({"Copy Version Info", getLatoAtSize(11, juce::Font::bold), skin->getColor("about.page.link"),
-              skin->getColor("about.page.hover.link")},
-             20, getHeight() - 36 - line_step * int(rows.size()), 100,
-             [info = version_info] { juce::SystemClipboard::copyTextToClipboard(drawable_text(info)); });
-    add_rows(getWidth() - 280, {{"Current Skin:", skin->displayName, skin->root + skin->name},
-                                {"Skin Author:", skin->author, skin->authorURL}});
-    add_icons();
-    add_credits();
+        if (!row.label.empty()) versionText += row.label + "\t" + row.value + "\n";
+    addLink({"Copy Version Info", getLatoAtSize(11, juce::Font::bold), skin->getColor("about.page.link"),
+             skin->getColor("about.page.hover.link")},
+            20, getHeight() - 36 - line_step * int(rows.size()), 100,
+            [info = versionText] { juce::SystemClipboard::copyTextToClipboard(drawable_text(info)); });
+    addRows(getWidth() - 280, {{"Current Skin:", skin->displayName, skin->root + skin->name},
+                               {"Skin Author:", skin->author, skin->authorURL}});
+    addIcons();
+    addCredits();
 }
 
-void CAboutBox::add_rows(int x, const std::vector<Row>& rows)
+void CAboutBox::addRows(int x, const std::vector<Row>& rows)
 {
     int y = getHeight() - 35;
     const int width = std::min(value_width, getWidth() - x - label_width);
@@ -97,15 +97,15 @@ void CAboutBox::add_rows(int x, const std::vector<Row>& rows)
                              infoTextFont(),
                              skin->getColor("about.page.text")});
         else
-            add_link({value, infoTextFont(), skin->getColor("about.page.link"),
-                      skin->getColor("about.page.hover.link")},
-                     x + label_width, y, width, opens(target));
+            addLink({value, infoTextFont(), skin->getColor("about.page.link"),
+                     skin->getColor("about.page.hover.link")},
+                    x + label_width, y, width, opens(target));
         y -= line_step;
     }
 }
 
 // As wide as its text: beside it, a click closes the box.
-void CAboutBox::add_link(COvrinHyperlink::Text text, int x, int y, int width, std::function<void()> on_click)
+void CAboutBox::addLink(COvrinHyperlink::Text text, int x, int y, int width, std::function<void()> on_click)
 {
     const int text_width = int(std::ceil(text.font.getStringWidthFloat(drawable_text(text.text)))) + 1;
     auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(std::move(text), std::move(on_click)));
@@ -113,7 +113,7 @@ void CAboutBox::add_link(COvrinHyperlink::Text text, int x, int y, int width, st
     addAndMakeVisible(*link);
 }
 
-void CAboutBox::add_icons()
+void CAboutBox::addIcons()
 {
     auto* sheet = bitmaps->getBitmap(Ovrin::Skin::ABOUT_LOGOS);
     int x = getWidth();
@@ -127,7 +127,7 @@ void CAboutBox::add_icons()
     }
 }
 
-void CAboutBox::add_credits()
+void CAboutBox::addCredits()
 {
     int y = 20;
     for (const char* credit : credits) {

@@ -17,17 +17,17 @@ public:
     CAboutBox(EditorServices&, const OvrinStorage&, const std::string& host_name,
               std::shared_ptr<const Ovrin::UI::Skin>, std::shared_ptr<const OvrinBitmaps>);
 
-    const std::string& versionInfo() const { return version_info; } // to be sent with questions
+    const std::string& versionInfo() const { return versionText; } // to be sent with questions
 
     void paint(juce::Graphics&) override;
     void mouseUp(const juce::MouseEvent&) override;
 
 private:
     struct Row;
-    void add_rows(int x, const std::vector<Row>&);
-    void add_icons();
-    void add_credits();
-    void add_link(COvrinHyperlink::Text, int x, int y, int width, std::function<void()> on_click);
+    void addRows(int x, const std::vector<Row>&);
+    void addIcons();
+    void addCredits();
+    void addLink(COvrinHyperlink::Text, int x, int y, int width, std::function<void()> on_click);
     std::function<void()> opens(const std::string& target);
 
     struct Line
@@ -43,5 +43,5 @@ private:
     const std::shared_ptr<const OvrinBitmaps> bitmaps;
     std::vector<Line> lines;
     std::vector<std::unique_ptr<COvrinHyperlink>> links;
-    std::string version_info = "Ovrin Synthesizer\n";
+    std::string versionText = "Ovrin Synthesizer\n";
 };

@@ -85,7 +85,7 @@ void AliasAdditive::paint(juce::Graphics& g)
     g.drawRect(all, 1.f);
 }
 
-int AliasAdditive::harmonic_at(float x) const
+int AliasAdditive::harmonicAt(float x) const
 {
     return std::clamp(int(x / float(getWidth()) * harmonics), 0, harmonics - 1);
 }
@@ -102,26 +102,26 @@ template <class Edit> void AliasAdditive::change(Edit edit)
 
 void AliasAdditive::mouseDown(const juce::MouseEvent& event)
 {
-    if (event.mods.isRightButtonDown()) return open_menu(event.getPosition());
-    dragged = harmonic_at(event.position.x);
+    if (event.mods.isRightButtonDown()) return openMenu(event.getPosition());
+    dragged = harmonicAt(event.position.x);
     editor.holdControl(true);
     cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
-    set_harmonic(event);
+    setHarmonic(event);
 }
 
 void AliasAdditive::mouseDrag(const juce::MouseEvent& event)
 {
     if (dragged < 0) return;
     cursor.movement(event);
-    set_harmonic(event);
+    setHarmonic(event);
 }
 
-void AliasAdditive::set_harmonic(const juce::MouseEvent& event)
+void AliasAdditive::setHarmonic(const juce::MouseEvent& event)
 {
     const bool resets = event.mods.isCtrlDown() || cursor.clicks(event) % 2 == 0;
     const float value =
         resets ? 0.f : std::clamp(1.f - 2.f * event.position.y / float(getHeight()), -1.f, 1.f);
-    const int before = std::exchange(dragged, harmonic_at(event.position.x));
+    const int before = std::exchange(dragged, harmonicAt(event.position.x));
     change([&](Harmonics values) {
         // A quick hand passes some of which the mouse doesn't tell.
         StepEdits::draw_line(values, before, values[std::size_t(before)], dragged, value, 0);
@@ -141,13 +141,13 @@ void AliasAdditive::mouseWheelMove(const juce::MouseEvent& event, const juce::Mo
 {
     const float turn = WheelNotches::turned(wheel) * (event.mods.isShiftDown() ? 0.1f / 3.f : 0.1f);
     change([&](Harmonics values) {
-        float& value = values[harmonic_at(event.position.x)];
+        float& value = values[harmonicAt(event.position.x)];
         value = std::clamp(value + turn, -1.f, 1.f);
     });
     editor.projectChanged();
 }
 
-void AliasAdditive::open_menu(juce::Point<int> at)
+void AliasAdditive::openMenu(juce::Point<int> at)
 {
     const juce::Component::SafePointer<AliasAdditive> here(this);
     Menu menu;

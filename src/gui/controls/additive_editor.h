@@ -28,10 +28,10 @@ public:
     static constexpr int harmonics = 16;
 
 private:
-    int harmonic_at(float x) const;          // the nearest
+    int harmonicAt(float x) const;           // the nearest
     template <class Edit> void change(Edit); // of the harmonics, while the voices play them
-    void set_harmonic(const juce::MouseEvent&);
-    void open_menu(juce::Point<int>);
+    void setHarmonic(const juce::MouseEvent&);
+    void openMenu(juce::Point<int>);
 
     EditorServices& editor;
     OvrinStorage& storage;

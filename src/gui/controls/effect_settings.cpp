@@ -39,12 +39,12 @@ CEffectSettings::CEffectSettings(EditorServices& editor, const OvrinPatch& patch
 {
 }
 
-bool CEffectSettings::is_off(int slot) const
+bool CEffectSettings::isOff(int slot) const
 {
     return patch.fx_disable.value.i >> slot & 1;
 }
 
-bool CEffectSettings::is_bypassed(int slot) const
+bool CEffectSettings::isBypassed(int slot) const
 {
     return bypassed_slots(patch.fx_bypass.value.i) >> slot & 1;
 }
@@ -58,7 +58,7 @@ void CEffectSettings::paint(juce::Graphics& g)
         background->draw(g, getLocalBounds().toFloat());
 
     g.setFont(getLatoAtSize(7, juce::Font::bold));
-    for (int scene = 0; !has_pictures() && scene < n_scenes; ++scene) {
+    for (int scene = 0; !hasPictures() && scene < n_scenes; ++scene) {
         const juce::Rectangle cell(scene_corners[scene].x, scene_corners[scene].y, scene_width, height);
         g.setColour(skin->getColor("effect.grid.scene.background"));
         g.fillRect(cell);
@@ -67,17 +67,17 @@ void CEffectSettings::paint(juce::Graphics& g)
         g.setColour(skin->getColor("effect.grid.scene.text"));
         g.drawText(scene ? "B" : "A", cell, juce::Justification::centred, false);
     }
-    for (int slot = 0; slot < n_fx_slots; ++slot) draw_slot(g, cell_of(slot), slot);
-    if (is_dragging)
-        draw_slot(g, cell_of(grabbed).withPosition(dragged_to).constrainedWithin(getLocalBounds()), grabbed,
-                  true);
+    for (int slot = 0; slot < n_fx_slots; ++slot) drawSlot(g, cell_of(slot), slot);
+    if (isDragging)
+        drawSlot(g, cell_of(grabbed).withPosition(draggedTo).constrainedWithin(getLocalBounds()), grabbed,
+                 true);
 }
 
-void CEffectSettings::draw_slot(juce::Graphics& g, juce::Rectangle<int> cell, int slot, bool is_dragged) const
+void CEffectSettings::drawSlot(juce::Graphics& g, juce::Rectangle<int> cell, int slot, bool is_dragged) const
 {
-    if (has_pictures()) return draw_picture(g, cell, slot, is_dragged);
+    if (hasPictures()) return drawPicture(g, cell, slot, is_dragged);
 
-    const bool selected = slot == current, silent = is_off(slot) || is_bypassed(slot);
+    const bool selected = slot == current, silent = isOff(slot) || isBypassed(slot);
     const std::string state = std::string(silent     ? "bypassed."
                                           : selected ? ""
                                                      : "unselected.") +
@@ -99,21 +99,21 @@ void CEffectSettings::draw_slot(juce::Graphics& g, juce::Rectangle<int> cell, in
 
 // Old skins have one for each type and state, and letters on the background. Those that change neither look
 // like new ones.
-bool CEffectSettings::has_pictures() const
+bool CEffectSettings::hasPictures() const
 {
     const auto is_of_skin = [&](int image) {
         const auto* bitmap = bitmaps->getBitmap(image);
-        return bitmap && bitmap->resource_id() < 0;
+        return bitmap && bitmap->resourceId() < 0;
     };
     return skin->version < 2 && (is_of_skin(Ovrin::Skin::FX_GRID) || is_of_skin(Ovrin::Skin::FX_TYPE_ICONS));
 }
 
-void CEffectSettings::draw_picture(juce::Graphics& g, juce::Rectangle<int> cell, int slot,
-                                   bool is_dragged) const
+void CEffectSettings::drawPicture(juce::Graphics& g, juce::Rectangle<int> cell, int slot,
+                                  bool is_dragged) const
 {
     auto* pictures = bitmaps->getBitmap(Ovrin::Skin::FX_TYPE_ICONS);
     const auto picture = cell.withSize(slot_width - 2, height - 2);
-    int column = (is_bypassed(slot) ? 2 : is_off(slot) ? 4 : 0) + (slot == current);
+    int column = (isBypassed(slot) ? 2 : isOff(slot) ? 4 : 0) + (slot == current);
     if (is_dragged) {
         column = 1;
         g.setColour(skin->getColor("effect.grid.border"));
@@ -128,24 +128,24 @@ void CEffectSettings::draw_picture(juce::Graphics& g, juce::Rectangle<int> cell,
 
 // ---- The mouse
 
-void CEffectSettings::point_at(int slot)
+void CEffectSettings::pointAt(int slot)
 {
     if (slot != std::exchange(pointed, slot)) repaint();
 }
 
 void CEffectSettings::mouseMove(const juce::MouseEvent& event)
 {
-    point_at(slot_at(event.getPosition()));
+    pointAt(slot_at(event.getPosition()));
 }
 
 void CEffectSettings::mouseExit(const juce::MouseEvent&)
 {
-    point_at(-1);
+    pointAt(-1);
 }
 
 void CEffectSettings::mouseDown(const juce::MouseEvent& event)
 {
-    is_dragging = false;
+    isDragging = false;
     grabbed = -1;
     if (event.mods.isMiddleButtonDown()) {
         if (const auto call = onModifierClick) call(event);
@@ -162,10 +162,10 @@ void CEffectSettings::mouseDown(const juce::MouseEvent& event)
 
 void CEffectSettings::mouseDrag(const juce::MouseEvent& event)
 {
-    point_at(slot_at(event.getPosition()));
-    if (grabbed < 0 || (!is_dragging && event.getDistanceFromDragStart() <= 3)) return;
-    is_dragging = true;
-    dragged_to = corners[grabbed] + event.getOffsetFromDragStart();
+    pointAt(slot_at(event.getPosition()));
+    if (grabbed < 0 || (!isDragging && event.getDistanceFromDragStart() <= 3)) return;
+    isDragging = true;
+    draggedTo = corners[grabbed] + event.getOffsetFromDragStart();
     repaint();
 }
 
@@ -173,7 +173,7 @@ void CEffectSettings::mouseDrag(const juce::MouseEvent& event)
 void CEffectSettings::mouseUp(const juce::MouseEvent& event)
 {
     const int source = std::exchange(grabbed, -1), target = slot_at(event.getPosition());
-    const bool was_dragged = std::exchange(is_dragging, false);
+    const bool was_dragged = std::exchange(isDragging, false);
     if (source >= 0) editor.holdControl(false);
     repaint();
     if (target < 0 || event.mods.isMiddleButtonDown()) return;

@@ -28,18 +28,18 @@ public:
     void mouseUp(const juce::MouseEvent&) override;
 
 private:
-    bool has_pictures() const;
-    void draw_slot(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged = false) const;
-    void draw_picture(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged) const;
-    bool is_off(int slot) const;
-    bool is_bypassed(int slot) const;
-    void point_at(int slot);
+    bool hasPictures() const;
+    void drawSlot(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged = false) const;
+    void drawPicture(juce::Graphics&, juce::Rectangle<int> cell, int slot, bool is_dragged) const;
+    bool isOff(int slot) const;
+    bool isBypassed(int slot) const;
+    void pointAt(int slot);
     void toggle(int slot);
 
     EditorServices& editor;
     const OvrinPatch& patch;
     int current;
     int pointed = -1, grabbed = -1;
-    bool is_dragging = false;
-    juce::Point<int> dragged_to; // the cell's corner
+    bool isDragging = false;
+    juce::Point<int> draggedTo; // the cell's corner
 };

@@ -35,13 +35,13 @@ CFxMenu::CFxMenu(EditorServices& editor, OvrinStorage& storage, int slot, Chosen
 
 void CFxMenu::onSkinChanged()
 {
-    if (skin && bitmaps) use_picture(Ovrin::Skin::MENU_AS_SLIDER);
+    if (skin && bitmaps) usePicture(Ovrin::Skin::MENU_AS_SLIDER);
 }
 
 void CFxMenu::paint(juce::Graphics& g)
 {
     if (!skin) return;
-    draw_picture(g);
+    drawPicture(g);
     g.setColour(skin->getColor(hovered ? "effect.menu.text.hover" : "effect.menu.text"));
     g.setFont(mainLabelFont());
     const auto area = getLocalBounds().withTrimmedLeft(6).withTrimmedRight(14).reduced(0, 2);
@@ -68,7 +68,7 @@ Menu CFxMenu::buildMenu()
 
 void CFxMenu::decorateTypeSubmenu(int type, Menu& menu)
 {
-    if (type == fxt_strandel) add_members(menu);
+    if (type == fxt_strandel) addMembers(menu);
     const auto& presets = UserFxPresets::of_type(type, storage);
     if (presets.empty()) return;
     Menu& title = menu.entries.emplace_front();
@@ -80,7 +80,7 @@ void CFxMenu::decorateTypeSubmenu(int type, Menu& menu)
 }
 
 // Each as it comes, by groups.
-void CFxMenu::add_members(Menu& menu)
+void CFxMenu::addMembers(Menu& menu)
 {
     menu.add_separator();
     Menu* group = nullptr;
@@ -127,7 +127,7 @@ void CFxMenu::step(bool forward)
     if (!applyEntryAt(std::max(-1, chosen.index + (forward ? 1 : -1)))) applyEntryAt(0);
 }
 
-EffectSetting CFxMenu::present_setting() const
+EffectSetting CFxMenu::presentSetting() const
 {
     const std::lock_guard looking(storage.patch_mutex);
     return EffectSetting::of(effect);
@@ -135,7 +135,7 @@ EffectSetting CFxMenu::present_setting() const
 
 void CFxMenu::copyToClipboard() const
 {
-    clipboard = present_setting();
+    clipboard = presentSetting();
 }
 
 void CFxMenu::pasteFromClipboard()

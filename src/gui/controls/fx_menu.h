@@ -20,12 +20,12 @@ private:
     void onSkinChanged() override;
     Menu buildMenu() override;
     void decorateTypeSubmenu(int type, Menu&) override;
-    void add_members(Menu&);
+    void addMembers(Menu&);
     void applyEntry(int type, const TiXmlElement& settings) override;
     void apply(const EffectSetting&, const std::string& name);
     void request(const EffectSetting&);
 
-    EffectSetting present_setting() const;
+    EffectSetting presentSetting() const;
     void copyToClipboard() const;
     void pasteFromClipboard();
     void promptSavePreset();

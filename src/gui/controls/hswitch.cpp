@@ -7,27 +7,27 @@ using Property = Ovrin::Skin::Component;
 void CHSwitch2::onSkinChanged()
 {
     SheetControl::onSkinChanged();
-    rows = std::max(1, skin_number(Property::ROWS).value_or(rows));
-    columns = std::max(1, skin_number(Property::COLUMNS).value_or(columns));
-    frame_offset = skin_number(Property::FRAME_OFFSET).value_or(frame_offset);
-    draggable = skin_number(Property::DRAGGABLE_HSWITCH).value_or(draggable);
+    rows = std::max(1, skinNumber(Property::ROWS).value_or(rows));
+    columns = std::max(1, skinNumber(Property::COLUMNS).value_or(columns));
+    frameOffset = skinNumber(Property::FRAME_OFFSET).value_or(frameOffset);
+    draggable = skinNumber(Property::DRAGGABLE_HSWITCH).value_or(draggable);
 }
 
 void CHSwitch2::paint(juce::Graphics& g)
 {
     const auto draw = [&](CScalableBitmap& bitmap, int cell) {
-        bitmap.draw(g, getLocalBounds().toFloat(), {0.f, float(cell + frame_offset) * float(getHeight())});
+        bitmap.draw(g, getLocalBounds().toFloat(), {0.f, float(cell + frameOffset) * float(getHeight())});
     };
     const int chosen = getCellIndex();
     if (sheet.image) draw(*sheet.image, chosen);
     if (!hovered) return;
-    if (sheet.hover_on && pointed_cell == chosen)
+    if (sheet.hover_on && pointedCell == chosen)
         draw(*sheet.hover_on, chosen);
     else if (sheet.hover)
-        draw(*sheet.hover, pointed_cell);
+        draw(*sheet.hover, pointedCell);
 }
 
-int CHSwitch2::cell_at(juce::Point<float> place) const
+int CHSwitch2::cellAt(juce::Point<float> place) const
 {
     const auto index = [](float position, int length, int count) {
         return std::clamp(int(position * float(count) / float(std::max(1, length))), 0, count - 1);
@@ -35,35 +35,35 @@ int CHSwitch2::cell_at(juce::Point<float> place) const
     return columns * index(place.y, getHeight(), rows) + index(place.x, getWidth(), columns);
 }
 
-void CHSwitch2::point_at(juce::Point<float> place)
+void CHSwitch2::pointAt(juce::Point<float> place)
 {
-    const int cell = cell_at(place);
-    if (cell != std::exchange(pointed_cell, cell)) repaint();
+    const int cell = cellAt(place);
+    if (cell != std::exchange(pointedCell, cell)) repaint();
 }
 
 void CHSwitch2::mouseEnter(const juce::MouseEvent& event)
 {
-    pointed_cell = cell_at(event.position);
+    pointedCell = cellAt(event.position);
     SheetControl::mouseEnter(event);
 }
 
 void CHSwitch2::mouseMove(const juce::MouseEvent& event)
 {
-    point_at(event.position);
+    pointAt(event.position);
 }
 
 void CHSwitch2::mouseDown(const juce::MouseEvent& event)
 {
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
-    point_at(event.position);
-    const float chosen = value_of_cell(cell_at(event.position), cells());
+    pointAt(event.position);
+    const float chosen = value_of_cell(cellAt(event.position), cells());
     if (beginEdit() && change(chosen) && !draggable) endEdit();
 }
 
 void CHSwitch2::mouseDrag(const juce::MouseEvent& event)
 {
-    point_at(event.position);
-    const int cell = cell_at(event.position);
+    pointAt(event.position);
+    const int cell = cellAt(event.position);
     if (isBeingEdited() && cell != getCellIndex()) change(value_of_cell(cell, cells()));
 }
 

@@ -8,7 +8,7 @@ class CHSwitch2 final : public SheetControl
 public:
     // A skin's control may say otherwise.
     int rows, columns;
-    int frame_offset = 0;  // of the first cell, in frames: sheets may serve several switches
+    int frameOffset = 0;   // of the first cell, in frames: sheets may serve several switches
     bool draggable = true; // the choice follows the mouse. Otherwise each click counts, chosen or not
 
     explicit CHSwitch2(int rows = 1, int columns = 1, CScalableBitmap* picture = nullptr)
@@ -29,9 +29,9 @@ public:
 private:
     void onSkinChanged() override;
     int cells() const { return rows * columns; }
-    int cell_at(juce::Point<float>) const;
-    void point_at(juce::Point<float>);
+    int cellAt(juce::Point<float>) const;
+    void pointAt(juce::Point<float>);
 
-    int pointed_cell = 0;
+    int pointedCell = 0;
     WheelNotches wheel;
 };

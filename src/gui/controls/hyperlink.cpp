@@ -3,12 +3,12 @@
 #include "gui/window/fonts.h"
 
 COvrinHyperlink::COvrinHyperlink(Text text, std::function<void()> on_click)
-    : text(std::move(text)), icon{}, on_click(std::move(on_click))
+    : text(std::move(text)), icon{}, onClick(std::move(on_click))
 {
 }
 
 COvrinHyperlink::COvrinHyperlink(Icon icon, std::function<void()> on_click)
-    : text{}, icon(icon), on_click(std::move(on_click))
+    : text{}, icon(icon), onClick(std::move(on_click))
 {
 }
 
@@ -26,6 +26,6 @@ void COvrinHyperlink::paint(juce::Graphics& g)
 
 void COvrinHyperlink::mouseUp(const juce::MouseEvent&)
 {
-    const auto call = on_click; // this may go
+    const auto call = onClick; // this may go
     call();
 }

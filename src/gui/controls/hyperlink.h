@@ -33,5 +33,5 @@ public:
 private:
     const Text text;
     const Icon icon;
-    const std::function<void()> on_click;
+    const std::function<void()> onClick;
 };

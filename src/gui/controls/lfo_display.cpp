@@ -29,14 +29,14 @@ CLFOGui::CLFOGui(EditorServices& editor, OvrinStorage& storage, int scene, int i
 
 void CLFOGui::onSkinChanged()
 {
-    steps.setSkin(skin, bitmaps, skin_control);
+    steps.setSkin(skin, bitmaps, skinControl);
     shapes = bitmaps ? bitmaps->getBitmap(Ovrin::Skin::LFO_TYPE) : nullptr;
     using Ovrin::UI::Skin;
     const auto overlay = [&](Skin::HoverType type) {
         return skin ? skin->hoverBitmapOverlayForBackgroundBitmap(shapes, bitmaps, type) : nullptr;
     };
-    hover_shapes = overlay(Skin::HOVER);
-    hover_chosen = overlay(Skin::HOVER_OVER_ON);
+    hoverShapes = overlay(Skin::HOVER);
+    hoverChosen = overlay(Skin::HOVER_OVER_ON);
     repaint();
 }
 
@@ -79,7 +79,7 @@ void CLFOGui::refreshIfShowsParameter(int id)
 
 // ---- Drawing
 
-const LfoCurve& CLFOGui::current_curve()
+const LfoCurve& CLFOGui::currentCurve()
 {
     LfoSettings now = LfoSettings::now(storage, scene, index);
     const bool wants_ghost =
@@ -96,7 +96,7 @@ const LfoCurve& CLFOGui::current_curve()
 void CLFOGui::paint(juce::Graphics& g)
 {
     if (!skin) return;
-    draw_shapes(g);
+    drawShapes(g);
     if (steps.isVisible()) return;
 
     const auto ground = getLocalBounds().withTrimmedLeft(chart_left).toFloat();
@@ -107,7 +107,7 @@ void CLFOGui::paint(juce::Graphics& g)
     if (auto* picture = bitmaps ? bitmaps->getBitmapByStringID("LFO_WAVE_BACKGROUND") : nullptr)
         picture->draw(g, ground);
 
-    const LfoCurve& curve = current_curve();
+    const LfoCurve& curve = currentCurve();
     std::optional<LfoChart::Beats> beats;
     if (has_temposync(lfo) && drawn->settings.tempo > 0.f)
         beats = {2.f * drawn->settings.tempo * float(bar.beat_unit) / 4.f, bar.beats};
@@ -118,21 +118,20 @@ void CLFOGui::paint(juce::Graphics& g)
     LfoChart{*skin, place, curve, is_two_sided, drawn->reference, beats}.draw(g);
 }
 
-void CLFOGui::draw_shapes(juce::Graphics& g) const
+void CLFOGui::drawShapes(juce::Graphics& g) const
 {
     const auto draw_frame = [&](CScalableBitmap* sheet, int frame) {
         if (sheet) sheet->draw(g, sheet_place, {0.f, sheet_place.getHeight() * float(frame)});
     };
     if (shapes) {
         draw_frame(shapes, shape());
-        if (hovered_shape >= 0)
-            draw_frame(hovered_shape == shape() ? hover_chosen : hover_shapes, hovered_shape);
+        if (hoveredShape >= 0) draw_frame(hoveredShape == shape() ? hoverChosen : hoverShapes, hoveredShape);
         return;
     }
 
     g.setFont(smallLabelFont());
     for (int i = 0; i < n_shapes; ++i) {
-        const auto place = shape_place(i);
+        const auto place = shapePlace(i);
         if (i == shape()) {
             g.setColour(skin->getColor("lfo.type.selected.background"));
             g.fillRect(place.withTrimmedLeft(3.f).withTrimmedRight(2.f).withTrimmedTop(2.5f));
@@ -146,22 +145,22 @@ void CLFOGui::draw_shapes(juce::Graphics& g) const
 // ---- Choosing a shape
 
 // Two columns in the picture, one without it.
-juce::Rectangle<float> CLFOGui::shape_place(int i) const
+juce::Rectangle<float> CLFOGui::shapePlace(int i) const
 {
     if (!shapes) return {2.f, 2.f + 10.f * float(i), 50.f, 10.f};
     return {2.f + 25.f * float(i % 2), 2.f + 15.f * float(i / 2), 25.f, 15.f};
 }
 
-int CLFOGui::shape_at(juce::Point<float> at) const
+int CLFOGui::shapeAt(juce::Point<float> at) const
 {
     for (int i = 0; i < n_shapes; ++i)
-        if (shape_place(i).contains(at)) return i;
+        if (shapePlace(i).contains(at)) return i;
     return -1;
 }
 
 void CLFOGui::hover(int i)
 {
-    if (std::exchange(hovered_shape, i) != i) repaint();
+    if (std::exchange(hoveredShape, i) != i) repaint();
 }
 
 void CLFOGui::choose(int chosen)
@@ -181,25 +180,25 @@ void CLFOGui::mouseDown(const juce::MouseEvent& event)
         isTakenByMenu(event);
         return;
     }
-    if (is_over_envelope(event.position)) {
-        if (event.mods.isRightButtonDown()) return open_envelope_menu(event.getPosition());
-        return toggle_envelope_editor();
+    if (isOverEnvelope(event.position)) {
+        if (event.mods.isRightButtonDown()) return openEnvelopeMenu(event.getPosition());
+        return toggleEnvelopeEditor();
     }
-    const int pressed = shape_at(event.position);
+    const int pressed = shapeAt(event.position);
     if (pressed < 0) return;
     if (event.mods.isRightButtonDown()) {
         isTakenByMenu(event);
         return;
     }
-    if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggle_envelope_editor();
+    if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggleEnvelopeEditor();
     if (beginEdit()) choose(pressed);
 }
 
 void CLFOGui::mouseDrag(const juce::MouseEvent& event)
 {
     if (!isBeingEdited()) return;
-    hover(shape_at(event.position));
-    choose(hovered_shape);
+    hover(shapeAt(event.position));
+    choose(hoveredShape);
 }
 
 void CLFOGui::mouseUp(const juce::MouseEvent&)
@@ -210,9 +209,9 @@ void CLFOGui::mouseUp(const juce::MouseEvent&)
 
 void CLFOGui::mouseMove(const juce::MouseEvent& event)
 {
-    hover(shape_at(event.position));
-    setMouseCursor(is_over_envelope(event.position) ? juce::MouseCursor::PointingHandCursor
-                                                    : juce::MouseCursor::NormalCursor);
+    hover(shapeAt(event.position));
+    setMouseCursor(isOverEnvelope(event.position) ? juce::MouseCursor::PointingHandCursor
+                                                  : juce::MouseCursor::NormalCursor);
 }
 
 void CLFOGui::mouseExit(const juce::MouseEvent&)
@@ -232,17 +231,17 @@ void CLFOGui::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWhe
 
 // ---- Multi-segment envelopes
 
-bool CLFOGui::is_over_envelope(juce::Point<float> at) const
+bool CLFOGui::isOverEnvelope(juce::Point<float> at) const
 {
     return shape() == ls_mseg && at.x >= chart_left;
 }
 
-void CLFOGui::toggle_envelope_editor()
+void CLFOGui::toggleEnvelopeEditor()
 {
     editor.isMsegEditorOpen() ? editor.closeMsegEditor() : editor.showMsegEditor();
 }
 
-void CLFOGui::open_envelope_menu(juce::Point<int> at)
+void CLFOGui::openEnvelopeMenu(juce::Point<int> at)
 {
     const juce::Component::SafePointer<CLFOGui> here(this);
     Menu menu;
@@ -250,7 +249,7 @@ void CLFOGui::open_envelope_menu(juce::Point<int> at)
     menu.add_separator();
     menu.add(toSentenceCaseForMenu(editor.isMsegEditorOpen() ? "Close MSEG Editor" : "Open MSEG Editor"),
              [here] {
-                 if (here) here->toggle_envelope_editor();
+                 if (here) here->toggleEnvelopeEditor();
              });
     menu.add_separator();
 
@@ -264,13 +263,13 @@ void CLFOGui::open_envelope_menu(juce::Point<int> at)
                                      {"Loop Until Release", MSEGModel::loop_gated}})
         menu.add(toSentenceCaseForMenu(name),
                  [here, mode = mode] {
-                     if (here) here->set_loop_mode(mode);
+                     if (here) here->setLoopMode(mode);
                  })
             .ticked = storage.get_patch().msegs[scene][index].loopMode == mode;
     show_menu(std::move(menu), *this, {at, at});
 }
 
-void CLFOGui::set_loop_mode(int mode)
+void CLFOGui::setLoopMode(int mode)
 {
     {
         const std::lock_guard lock(storage.engine_mutex);

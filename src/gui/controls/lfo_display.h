@@ -35,18 +35,18 @@ private:
     void followShape();
     void onSkinChanged() override;
 
-    juce::Rectangle<float> shape_place(int shape) const;
-    int shape_at(juce::Point<float>) const; // -1: none
+    juce::Rectangle<float> shapePlace(int shape) const;
+    int shapeAt(juce::Point<float>) const; // -1: none
     void hover(int shape);
     void choose(int shape); // while the mouse is held
-    void draw_shapes(juce::Graphics&) const;
+    void drawShapes(juce::Graphics&) const;
 
-    bool is_over_envelope(juce::Point<float>) const;
-    void toggle_envelope_editor();
-    void open_envelope_menu(juce::Point<int>);
-    void set_loop_mode(int);
+    bool isOverEnvelope(juce::Point<float>) const;
+    void toggleEnvelopeEditor();
+    void openEnvelopeMenu(juce::Point<int>);
+    void setLoopMode(int);
 
-    const LfoCurve& current_curve();
+    const LfoCurve& currentCurve();
 
     EditorServices& editor;
     OvrinStorage& storage;
@@ -54,9 +54,9 @@ private:
     LFOStorage& lfo;
 
     StepEditor steps;
-    int hovered_shape = -1;
+    int hoveredShape = -1;
     WheelNotches notches;
-    CScalableBitmap *shapes = nullptr, *hover_shapes = nullptr, *hover_chosen = nullptr;
+    CScalableBitmap *shapes = nullptr, *hoverShapes = nullptr, *hoverChosen = nullptr;
     struct Bar
     {
         int beats = 4, beat_unit = 4;

@@ -31,64 +31,64 @@ CMenuAsSlider::CMenuAsSlider(Look look, EditorServices& editor, const OvrinStora
 
 void CMenuAsSlider::setDeactivated(bool now)
 {
-    if (now != std::exchange(is_deactivated, now)) repaint();
+    if (now != std::exchange(deactivated, now)) repaint();
 }
 
 // ---- Its look
 
 void CMenuAsSlider::onSkinChanged()
 {
-    background = background_hover = glyphs = glyphs_hover = nullptr;
+    background = backgroundHover = glyphs = glyphsHover = nullptr;
     if (!skin || !bitmaps) return;
-    background = skin->backgroundBitmapForControl(skin_control, bitmaps);
+    background = skin->backgroundBitmapForControl(skinControl, bitmaps);
     if (background) {
-        if (const auto id = skin->propertyValue(skin_control, Property::HOVER_IMAGE))
-            background_hover = bitmaps->getBitmapByStringID(*id);
+        if (const auto id = skin->propertyValue(skinControl, Property::HOVER_IMAGE))
+            backgroundHover = bitmaps->getBitmapByStringID(*id);
     }
     else {
         background =
             bitmaps->getBitmap(look == filter ? Ovrin::Skin::FILTER_MENU : Ovrin::Skin::MENU_AS_SLIDER);
-        background_hover = skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Skin::HOVER);
+        backgroundHover = skin->hoverBitmapOverlayForBackgroundBitmap(background, bitmaps, Skin::HOVER);
     }
-    if (look == filter) read_glyph();
-    lay_out();
+    if (look == filter) readGlyph();
+    layOut();
     repaint();
 }
 
-void CMenuAsSlider::read_glyph()
+void CMenuAsSlider::readGlyph()
 {
     const auto text = [&](Property::Properties property, const char* otherwise) {
-        return skin->propertyValue(skin_control, property, otherwise);
+        return skin->propertyValue(skinControl, property, otherwise);
     };
     const auto pixels = [&](Property::Properties property) {
         return float(std::max(1, Ovrin::UI::parseSkinNumber(text(property, "18"), 18)));
     };
     if (text(Property::GLYPH_ACTIVE, "true") == "false") return;
-    glyph_side = text(Property::GLYPH_PLACEMENT, "left");
-    glyph_size = {pixels(Property::GLYPH_W), pixels(Property::GLYPH_H)};
+    glyphSide = text(Property::GLYPH_PLACEMENT, "left");
+    glyphSize = {pixels(Property::GLYPH_W), pixels(Property::GLYPH_H)};
     glyphs = bitmaps->getBitmapByStringID(text(Property::GLYPH_IMAGE, ""));
     if (glyphs)
-        glyphs_hover = bitmaps->getBitmapByStringID(text(Property::GLYPH_HOVER_IMAGE, ""));
+        glyphsHover = bitmaps->getBitmapByStringID(text(Property::GLYPH_HOVER_IMAGE, ""));
     else {
         glyphs = bitmaps->getBitmap(Ovrin::Skin::FILTER_ICONS);
-        glyphs_hover = skin->hoverBitmapOverlayForBackgroundBitmap(glyphs, bitmaps, Skin::HOVER);
+        glyphsHover = skin->hoverBitmapOverlayForBackgroundBitmap(glyphs, bitmaps, Skin::HOVER);
     }
 }
 
-void CMenuAsSlider::lay_out()
+void CMenuAsSlider::layOut()
 {
     auto area = getLocalBounds().toFloat();
     bar = area.withTrimmedTop(2.f).withTrimmedBottom(2.f);
     glyph = {};
     if (!glyphs) return;
-    const auto [width, height] = glyph_size;
-    if (glyph_side == "above" || glyph_side == "below") {
-        const bool is_above = glyph_side == "above";
+    const auto [width, height] = glyphSize;
+    if (glyphSide == "above" || glyphSide == "below") {
+        const bool is_above = glyphSide == "above";
         (is_above ? bar.removeFromTop(height) : bar.removeFromBottom(height));
         glyph = is_above ? area.removeFromTop(height) : area.removeFromBottom(height);
     }
     else {
-        const bool is_right = glyph_side == "right";
+        const bool is_right = glyphSide == "right";
         (is_right ? bar.removeFromRight(width) : bar.removeFromLeft(width));
         glyph = is_right ? area.removeFromRight(width) : area.removeFromLeft(width);
     }
@@ -97,13 +97,13 @@ void CMenuAsSlider::lay_out()
 
 void CMenuAsSlider::paint(juce::Graphics& g)
 {
-    for (auto* bitmap : {background, hovered ? background_hover : nullptr})
+    for (auto* bitmap : {background, hovered ? backgroundHover : nullptr})
         if (bitmap) bitmap->draw(g, bar);
-    if (skin) draw_texts(g);
-    if (glyphs) draw_glyph(g);
+    if (skin) drawTexts(g);
+    if (glyphs) drawGlyph(g);
 }
 
-void CMenuAsSlider::draw_texts(juce::Graphics& g) const
+void CMenuAsSlider::drawTexts(juce::Graphics& g) const
 {
     const auto font = mainLabelFont();
     g.setFont(font);
@@ -118,20 +118,20 @@ void CMenuAsSlider::draw_texts(juce::Graphics& g) const
               hovered ? "filtermenu.value.hover" : "filtermenu.value", juce::Justification::centredLeft);
         return;
     }
-    const char* state = is_deactivated ? ".deactivated" : hovered ? ".hover" : "";
+    const char* state = deactivated ? ".deactivated" : hovered ? ".hover" : "";
     write(value_text, bar.withTrimmedLeft(46.f).withTrimmedRight(14.f), std::string("menu.value") + state,
           juce::Justification::centredRight);
     write(label, bar.withTrimmedLeft(6.f).withWidth(42.f), std::string("menu.name") + state,
           juce::Justification::centredLeft);
 }
 
-void CMenuAsSlider::draw_glyph(juce::Graphics& g) const
+void CMenuAsSlider::drawGlyph(juce::Graphics& g) const
 {
     const auto index = std::size_t(std::max(0, range.at(value) - range.min));
     if (index >= std::size(filter_icons)) return;
     const auto& [column, row] = filter_icons[index];
-    const juce::Point<float> frame(float(column) * glyph_size.x, float(row) * glyph_size.y);
-    for (auto* bitmap : {glyphs, hovered ? glyphs_hover : nullptr})
+    const juce::Point<float> frame(float(column) * glyphSize.x, float(row) * glyphSize.y);
+    for (auto* bitmap : {glyphs, hovered ? glyphsHover : nullptr})
         if (bitmap) bitmap->draw(g, glyph, frame);
 }
 
@@ -149,7 +149,7 @@ void CMenuAsSlider::mouseDown(const juce::MouseEvent& event)
         direction = undecided;
         beginEdit();
     }
-    else if (const auto open_menu = onModifierClick; open_menu && !is_deactivated)
+    else if (const auto open_menu = onModifierClick; open_menu && !deactivated)
         open_menu(changed_press(event, event.mods.withFlags(juce::ModifierKeys::rightButtonModifier),
                                 event.getNumberOfClicks()));
 }
@@ -165,7 +165,7 @@ void CMenuAsSlider::mouseDrag(const juce::MouseEvent& event)
     const float distance = direction == upright ? steps.y : direction == sideways ? steps.x : 0.f;
     if (std::abs(distance) <= 1.f) return;
     dragged = {};
-    change(value_after(distance > 0.f ? 1 : -1));
+    change(valueAfter(distance > 0.f ? 1 : -1));
 }
 
 void CMenuAsSlider::mouseUp(const juce::MouseEvent& event)
@@ -178,11 +178,11 @@ void CMenuAsSlider::mouseUp(const juce::MouseEvent& event)
 void CMenuAsSlider::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& details)
 {
     const int notches = wheel.collect(details);
-    if (notches && !isBeingEdited()) editOnce(value_after(notches > 0 ? -1 : 1));
+    if (notches && !isBeingEdited()) editOnce(valueAfter(notches > 0 ? -1 : 1));
 }
 
 // In the menu's order, round and round.
-float CMenuAsSlider::value_after(int step) const
+float CMenuAsSlider::valueAfter(int step) const
 {
     const int now = range.at(value);
     const auto next = [step](int at, int count) { return (at + step + count) % count; };

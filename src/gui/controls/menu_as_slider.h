@@ -23,7 +23,7 @@ public:
     std::vector<int> order; // of the values in the menu, with negative ones between them. Empty: their own
     std::string label;
     void setDeactivated(bool);
-    bool isDeactivated() const { return is_deactivated; }
+    bool isDeactivated() const { return deactivated; }
 
     void paint(juce::Graphics&) override;
     void mouseDown(const juce::MouseEvent&) override;
@@ -33,22 +33,22 @@ public:
 
 private:
     void onSkinChanged() override;
-    void read_glyph();
-    void resized() override { lay_out(); }
-    void lay_out();
-    void draw_texts(juce::Graphics&) const;
-    void draw_glyph(juce::Graphics&) const;
-    float value_after(int step) const;
+    void readGlyph();
+    void resized() override { layOut(); }
+    void layOut();
+    void drawTexts(juce::Graphics&) const;
+    void drawGlyph(juce::Graphics&) const;
+    float valueAfter(int step) const;
 
     const Look look;
     EditorServices& editor;
     const OvrinStorage* const storage;
-    bool is_deactivated = false;
+    bool deactivated = false;
 
-    CScalableBitmap *background = nullptr, *background_hover = nullptr;
-    CScalableBitmap *glyphs = nullptr, *glyphs_hover = nullptr;
-    juce::Point<float> glyph_size;
-    std::string glyph_side;
+    CScalableBitmap *background = nullptr, *backgroundHover = nullptr;
+    CScalableBitmap *glyphs = nullptr, *glyphsHover = nullptr;
+    juce::Point<float> glyphSize;
+    std::string glyphSide;
     juce::Rectangle<float> bar, glyph; // where they are
 
     enum

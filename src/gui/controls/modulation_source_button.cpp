@@ -47,25 +47,25 @@ void CModulationSourceButton::setState(const State& now)
 void CModulationSourceButton::setLabels(const std::string& own, const std::string& alternate)
 {
     constexpr int most_characters = 15;
-    const auto before = std::pair(label, alternate_label);
+    const auto before = std::pair(label, alternateLabel);
     label = drawable_text(own).substring(0, most_characters);
-    alternate_label = drawable_text(alternate);
-    if (before != std::pair(label, alternate_label)) repaint();
+    alternateLabel = drawable_text(alternate);
+    if (before != std::pair(label, alternateLabel)) repaint();
 }
 
 void CModulationSourceButton::useAlternate(bool now)
 {
-    if (now != std::exchange(uses_alternate, now)) repaint();
+    if (now != std::exchange(alternateInUse, now)) repaint();
 }
 
 int CModulationSourceButton::shownSource() const
 {
-    return uses_alternate && alternate_source(source) ? alternate_source(source) : source;
+    return alternateInUse && alternate_source(source) ? alternate_source(source) : source;
 }
 
-juce::String CModulationSourceButton::shown_label() const
+juce::String CModulationSourceButton::shownLabel() const
 {
-    return shownSource() == source ? label : alternate_label;
+    return shownSource() == source ? label : alternateLabel;
 }
 
 // ---- Its look
@@ -92,10 +92,10 @@ void CModulationSourceButton::paint(juce::Graphics& g)
     else
         g.setColour(skin->getColor(look + ".text" + hover));
     g.setFont(mainLabelFont());
-    g.drawText(shown_label(), area.reduced(1.f, 0.f).withY(0.6f).withHeight(13.f),
+    g.drawText(shownLabel(), area.reduced(1.f, 0.f).withY(0.6f).withHeight(13.f),
                juce::Justification::centred, false);
 
-    if (is_macro(source)) draw_bar(g);
+    if (is_macro(source)) drawBar(g);
     if (!is_lfo(source) || !bitmaps) return;
     if (auto* picture = bitmaps->getBitmap(Ovrin::Skin::MODSOURCE_SHOW_LFO))
         picture->draw(g, {area.getRight() - 14.f, 0.f, 14.f, 16.f}, {0.f, state.is_on_show ? 16.f : 0.f});
@@ -106,13 +106,13 @@ juce::Rectangle<float> CModulationSourceButton::bar() const
     return is_macro(source) ? getLocalBounds().toFloat().withTop(12.f) : juce::Rectangle<float>();
 }
 
-float CModulationSourceButton::value_point() const
+float CModulationSourceButton::valuePoint() const
 {
     const auto trough = bar().reduced(2.f);
     return std::floor(trough.getWidth() * value) + trough.getX();
 }
 
-void CModulationSourceButton::draw_bar(juce::Graphics& g) const
+void CModulationSourceButton::drawBar(juce::Graphics& g) const
 {
     const auto fill = [&](const char* color, juce::Rectangle<float> area) {
         g.setColour(skin->getColor(color));
@@ -122,7 +122,7 @@ void CModulationSourceButton::draw_bar(juce::Graphics& g) const
     fill("modbutton.used.fill", bar().reduced(1.f));
     fill("modbutton.macro.slider.background", trough);
 
-    const float left = trough.getX(), right = trough.getRight(), at = value_point();
+    const float left = trough.getX(), right = trough.getRight(), at = valuePoint();
     const float middle = std::floor((trough.getWidth() - 1.f) * 0.5f) + left;
     float from = left, to = at + 1.f;
     if (state.is_bipolar) {
@@ -163,7 +163,7 @@ void CModulationSourceButton::mouseDrag(const juce::MouseEvent& event)
         getParentComponent())
     {
         mouse = carried;
-        ghost = std::make_unique<Ghost>(skin, shown_label() == "-" ? "Drag Macro" : shown_label());
+        ghost = std::make_unique<Ghost>(skin, shownLabel() == "-" ? "Drag Macro" : shownLabel());
         ghost->setBounds(getBounds());
         getParentComponent()->addAndMakeVisible(*ghost);
     }
@@ -175,7 +175,7 @@ void CModulationSourceButton::mouseUp(const juce::MouseEvent& event)
     const auto was = std::exchange(mouse, idle);
     if (was != idle) editor.holdControl(false);
     if (was == on_bar) {
-        cursor.release(event, juce::Point(value_point(), bar().getCentreY()));
+        cursor.release(event, juce::Point(valuePoint(), bar().getCentreY()));
         endEdit();
     }
     else if (was == carried) {

@@ -37,7 +37,7 @@ public:
     // A button may stand for a second source.
     void setLabels(const std::string& own, const std::string& alternate = {});
     void useAlternate(bool);
-    bool usesAlternate() const { return uses_alternate; }
+    bool usesAlternate() const { return alternateInUse; }
     int shownSource() const;
 
     void paint(juce::Graphics&) override;
@@ -49,18 +49,18 @@ public:
 private:
     class Ghost; // of the label, under the mouse
 
-    juce::String shown_label() const;
+    juce::String shownLabel() const;
     juce::Rectangle<float> bar() const; // empty if there is none
-    void draw_bar(juce::Graphics&) const;
-    float value_point() const;
+    void drawBar(juce::Graphics&) const;
+    float valuePoint() const;
     void drop(const juce::MouseEvent&);
 
     const int source;
     EditorServices& editor;
     const OvrinStorage* const storage;
     State state;
-    juce::String label, alternate_label;
-    bool uses_alternate = false;
+    juce::String label, alternateLabel;
+    bool alternateInUse = false;
 
     enum
     {

@@ -18,12 +18,12 @@ CNumberField::CNumberField(const OvrinStorage* storage, CScalableBitmap* picture
 void CNumberField::onSkinChanged()
 {
     SheetControl::onSkinChanged();
-    if (const auto number = skin_number(Property::NUMBERFIELD_CONTROLMODE)) setControlMode(*number);
+    if (const auto number = skinNumber(Property::NUMBERFIELD_CONTROLMODE)) setControlMode(*number);
 }
 
 void CNumberField::setControlMode(int number)
 {
-    mode_number = number;
+    modeNumber = number;
     repaint();
 }
 
@@ -36,13 +36,13 @@ void CNumberField::setValue(float new_value)
 
 void CNumberField::setPlayingVoices(int count)
 {
-    if (count != std::exchange(playing_voices, count)) repaint();
+    if (count != std::exchange(playingVoices, count)) repaint();
 }
 
 std::string CNumberField::text() const
 {
     const int octave_offset = storage ? storage->middle_c_octave() : 1;
-    return mode().text({value, getIntValue(), playing_voices, octave_offset});
+    return mode().text({value, getIntValue(), playingVoices, octave_offset});
 }
 
 void CNumberField::paint(juce::Graphics& g)
@@ -51,8 +51,8 @@ void CNumberField::paint(juce::Graphics& g)
         if (bitmap) bitmap->draw(g, getLocalBounds().toFloat());
     if (!skin) return;
     const auto color =
-        hovered ? skin->propertyValue(skin_control, Property::TEXT_HOVER_COLOR, "numberfield.text.hover")
-                : skin->propertyValue(skin_control, Property::TEXT_COLOR, "numberfield.text");
+        hovered ? skin->propertyValue(skinControl, Property::TEXT_HOVER_COLOR, "numberfield.text.hover")
+                : skin->propertyValue(skinControl, Property::TEXT_COLOR, "numberfield.text");
     g.setColour(skin->getColor(color));
     g.setFont(mainLabelFont());
     g.drawText(drawable_text(text()), getLocalBounds().toFloat(), juce::Justification::centred, false);
@@ -60,8 +60,8 @@ void CNumberField::paint(juce::Graphics& g)
 
 void CNumberField::mouseDown(const juce::MouseEvent& event)
 {
-    if (mode_number == NumberFieldMode::off) return;
-    if (mode_number == NumberFieldMode::yes_or_no) { // with any button
+    if (modeNumber == NumberFieldMode::off) return;
+    if (modeNumber == NumberFieldMode::yes_or_no) { // with any button
         editOnce(mode().range.normalized(!getIntValue()));
         return;
     }
@@ -78,8 +78,8 @@ void CNumberField::mouseDrag(const juce::MouseEvent& event)
     float speed = 0.01f;
     if (event.mods.isShiftDown()) speed *= 0.1f;
     if (is_right_button_held(event)) speed *= 0.1f;
-    if (mode_number == NumberFieldMode::note) speed *= 0.4f;
-    if (move_changes_value(speed * (movement.x - movement.y))) change(value);
+    if (modeNumber == NumberFieldMode::note) speed *= 0.4f;
+    if (moveChangesValue(speed * (movement.x - movement.y))) change(value);
 }
 
 void CNumberField::mouseUp(const juce::MouseEvent& event)
@@ -92,15 +92,15 @@ void CNumberField::mouseUp(const juce::MouseEvent& event)
 // A notch is one step, or a channel. Control makes it a hundredth of the way.
 void CNumberField::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (mode_number == NumberFieldMode::off) return SheetControl::mouseWheelMove(event, wheel);
+    if (modeNumber == NumberFieldMode::off) return SheetControl::mouseWheelMove(event, wheel);
     if (isBeingEdited()) return;
-    const float step = event.mods.isCtrlDown()                        ? 0.01f
-                       : mode_number == NumberFieldMode::midi_channel ? 8.f * mode().range.step()
-                                                                      : mode().range.step();
-    if (move_changes_value(step * WheelNotches::turned(wheel))) editOnce(value);
+    const float step = event.mods.isCtrlDown()                       ? 0.01f
+                       : modeNumber == NumberFieldMode::midi_channel ? 8.f * mode().range.step()
+                                                                     : mode().range.step();
+    if (moveChangesValue(step * WheelNotches::turned(wheel))) editOnce(value);
 }
 
-bool CNumberField::move_changes_value(float by)
+bool CNumberField::moveChangesValue(float by)
 {
     const auto& [text, has_steps, range] = mode();
     const float least = has_steps ? range.normalized(range.min) : 0.f;

@@ -29,11 +29,11 @@ public:
 
 private:
     void onSkinChanged() override;
-    const NumberFieldMode& mode() const { return NumberFieldMode::of(mode_number); }
-    bool move_changes_value(float by);
+    const NumberFieldMode& mode() const { return NumberFieldMode::of(modeNumber); }
+    bool moveChangesValue(float by);
 
     const OvrinStorage* const storage;
-    int mode_number = 1;
-    int playing_voices = 0;
+    int modeNumber = 1;
+    int playingVoices = 0;
     float position = 0.f; // as far as it was dragged, between the steps too
 };

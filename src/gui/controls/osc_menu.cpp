@@ -20,35 +20,35 @@ void COscMenu::onSkinChanged()
 {
     if (!skin || !bitmaps) return;
     const auto text = [&](Property::Properties property, const char* otherwise) {
-        return skin->propertyValue(skin_control, property, otherwise);
+        return skin->propertyValue(skinControl, property, otherwise);
     };
     const auto number = [&](Property::Properties property, const char* otherwise) {
         return Ovrin::UI::parseSkinNumber(text(property, otherwise));
     };
-    use_picture(Ovrin::Skin::OSC_MENU);
-    has_capitals = Ovrin::UI::parseSkinBool(text(Property::TEXT_ALL_CAPS, "false"));
+    usePicture(Ovrin::Skin::OSC_MENU);
+    hasCapitals = Ovrin::UI::parseSkinBool(text(Property::TEXT_ALL_CAPS, "false"));
     font = getLatoAtSize(float(std::max(1, number(Property::FONT_SIZE, "8"))),
                          Ovrin::UI::parseSkinFontStyle(text(Property::FONT_STYLE, "normal")));
     alignment = Ovrin::UI::parseSkinTextAlign(text(Property::TEXT_ALIGN, "center"));
-    text_offset = {number(Property::TEXT_HOFFSET, "0"), number(Property::TEXT_VOFFSET, "0")};
+    textOffset = {number(Property::TEXT_HOFFSET, "0"), number(Property::TEXT_VOFFSET, "0")};
 }
 
 void COscMenu::paint(juce::Graphics& g)
 {
     if (!skin) return;
     const int type = oscillator.type.value.i;
-    if (skin->version < 2 && has_picture_of_skin()) // old ones have a frame for each type, with its name
-        return draw_picture(g, {0.f, float(type * getHeight())});
-    draw_picture(g);
+    if (skin->version < 2 && hasPictureOfSkin()) // old ones have a frame for each type, with its name
+        return drawPicture(g, {0.f, float(type * getHeight())});
+    drawPicture(g);
 
     const auto name = drawable_text(
         type == ot_wavetable ? "WT" : value_name(ct_oscillator_type, type).value_or(std::string()));
     g.setColour(skin->getColor(hovered ? "osc.type.text.hover" : "osc.type.text"));
-    const auto text = has_capitals ? name.toUpperCase() : name;
+    const auto text = hasCapitals ? name.toUpperCase() : name;
     constexpr float arrow_and_edge = 11.f;
     const float room = float(getWidth()) - arrow_and_edge;
     g.setFont(font.withHorizontalScale(std::min(1.f, room / font.getStringWidthFloat(text))));
-    g.drawText(text, getLocalBounds() + text_offset, alignment, false);
+    g.drawText(text, getLocalBounds() + textOffset, alignment, false);
 }
 
 void COscMenu::applyEntry(int type, const TiXmlElement& settings)
@@ -56,16 +56,16 @@ void COscMenu::applyEntry(int type, const TiXmlElement& settings)
     editor.requestOscillator(type, settings);
 }
 
-int COscMenu::present_type() const
+int COscMenu::presentType() const
 {
     const int pending = oscillator.pending_type;
     return pending >= 0 ? pending : int(oscillator.type.value.i);
 }
 
 // Round and round, from the one chosen last. When the type came from elsewhere, its first one comes next.
-int COscMenu::snapshot_after(int step) const
+int COscMenu::snapshotAfter(int step) const
 {
-    const int count = int(snapshots.size()), type = present_type();
+    const int count = int(snapshots.size()), type = presentType();
     if (chosen.index >= 0 && chosen.index < count && snapshots[std::size_t(chosen.index)].type == type)
         return (chosen.index + step + count) % count;
     const auto first = std::ranges::find(snapshots, type, &Snapshot::type);
@@ -75,5 +75,5 @@ int COscMenu::snapshot_after(int step) const
 void COscMenu::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& details)
 {
     if (const int notches = wheel.collect(details); notches && !snapshots.empty())
-        applyEntryAt(snapshot_after(notches > 0 ? -1 : 1));
+        applyEntryAt(snapshotAfter(notches > 0 ? -1 : 1));
 }

@@ -16,13 +16,13 @@ public:
 private:
     void onSkinChanged() override;
     void applyEntry(int type, const TiXmlElement& settings) override;
-    int present_type() const;
-    int snapshot_after(int step) const;
+    int presentType() const;
+    int snapshotAfter(int step) const;
 
     const OscillatorStorage& oscillator;
-    bool has_capitals = false;
+    bool hasCapitals = false;
     juce::Font font;
     juce::Justification alignment = juce::Justification::centred;
-    juce::Point<int> text_offset;
+    juce::Point<int> textOffset;
     WheelNotches wheel;
 };

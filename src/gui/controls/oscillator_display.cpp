@@ -20,7 +20,7 @@ COscillatorDisplay::COscillatorDisplay(EditorServices& editor, OvrinStorage& sto
 
 void COscillatorDisplay::onSkinChanged()
 {
-    additive.setSkin(skin, bitmaps, skin_control);
+    additive.setSkin(skin, bitmaps, skinControl);
     repaint();
 }
 
@@ -36,7 +36,7 @@ void COscillatorDisplay::resized()
 
 // ---- Places
 
-juce::Rectangle<float> COscillatorDisplay::place_of(Zone zone) const
+juce::Rectangle<float> COscillatorDisplay::placeOf(Zone zone) const
 {
     const auto all = getLocalBounds().toFloat();
     auto bar = all.withTop(all.getBottom() - 16.f).withTrimmedBottom(4.f);
@@ -56,12 +56,12 @@ juce::Rectangle<float> COscillatorDisplay::place_of(Zone zone) const
     return {};
 }
 
-COscillatorDisplay::Zone COscillatorDisplay::zone_at(juce::Point<float> at) const
+COscillatorDisplay::Zone COscillatorDisplay::zoneAt(juce::Point<float> at) const
 {
-    if (plays_additive_wave(osc)) return place_of(editor_button).contains(at) ? editor_button : nowhere;
+    if (plays_additive_wave(osc)) return placeOf(editor_button).contains(at) ? editor_button : nowhere;
     if (osc.plays_wavetable())
         for (const Zone zone : {previous_wavetable, wavetable_name, next_wavetable})
-            if (place_of(zone).contains(at)) return zone;
+            if (placeOf(zone).contains(at)) return zone;
     return nowhere;
 }
 
@@ -74,7 +74,7 @@ void COscillatorDisplay::hover(Zone zone)
 
 void COscillatorDisplay::mouseMove(const juce::MouseEvent& event)
 {
-    hover(zone_at(event.position));
+    hover(zoneAt(event.position));
 }
 
 void COscillatorDisplay::mouseExit(const juce::MouseEvent&)
@@ -84,7 +84,7 @@ void COscillatorDisplay::mouseExit(const juce::MouseEvent&)
 
 void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
 {
-    const Zone zone = zone_at(event.position);
+    const Zone zone = zoneAt(event.position);
     if (event.mods.isMiddleButtonDown() && zone != editor_button) {
         if (const auto open = onModifierClick) open(event); // it may delete the display
         return;
@@ -123,18 +123,18 @@ void COscillatorDisplay::paint(juce::Graphics& g)
     if (!skin) return;
     if (!plays_additive_wave(osc)) storage.get_patch().custom_editor_open[scene][index] = false;
     if (!additive.isOpen()) {
-        draw_grid(g);
-        draw_wave(g);
+        drawGrid(g);
+        drawWave(g);
     }
-    if (plays_additive_wave(osc)) draw_editor_button(g);
+    if (plays_additive_wave(osc)) drawEditorButton(g);
     if (!osc.plays_wavetable()) return;
     g.setColour(colour("osc.wavename.background")); // in one piece: between plates there would be seams
-    g.fillRect(place_of(previous_wavetable).getUnion(place_of(next_wavetable)));
-    for (const Zone zone : {previous_wavetable, wavetable_name, next_wavetable}) draw_plate(g, zone);
-    for (const Zone zone : {previous_wavetable, next_wavetable}) draw_arrow(g, zone);
+    g.fillRect(placeOf(previous_wavetable).getUnion(placeOf(next_wavetable)));
+    for (const Zone zone : {previous_wavetable, wavetable_name, next_wavetable}) drawPlate(g, zone);
+    for (const Zone zone : {previous_wavetable, next_wavetable}) drawArrow(g, zone);
     g.setColour(colour("osc.wavename.text", skin->version > 1 && hovered == wavetable_name));
     g.setFont(mainLabelFont());
-    g.drawText(drawable_text(wavetable_text()), place_of(wavetable_name), juce::Justification::centred, true);
+    g.drawText(drawable_text(wavetableText()), placeOf(wavetable_name), juce::Justification::centred, true);
 }
 
 namespace
@@ -149,7 +149,7 @@ juce::AffineTransform chart_place(juce::Rectangle<int> bounds, bool has_name)
 }
 }
 
-void COscillatorDisplay::draw_grid(juce::Graphics& g) const
+void COscillatorDisplay::drawGrid(juce::Graphics& g) const
 {
     const auto place = chart_place(getLocalBounds(), osc.plays_wavetable());
     const auto line = [&](float y) {
@@ -173,7 +173,7 @@ void COscillatorDisplay::draw_grid(juce::Graphics& g) const
         }
 }
 
-void COscillatorDisplay::draw_wave(juce::Graphics& g) const
+void COscillatorDisplay::drawWave(juce::Graphics& g) const
 {
     const auto wave = draw_oscillator(storage, scene, index, getWidth());
     juce::Path path;
@@ -187,20 +187,20 @@ void COscillatorDisplay::draw_wave(juce::Graphics& g) const
 }
 
 // Old skins have no frames and no colours for the mouse here.
-void COscillatorDisplay::draw_plate(juce::Graphics& g, Zone zone) const
+void COscillatorDisplay::drawPlate(juce::Graphics& g, Zone zone) const
 {
     const bool has_frame = skin->version > 1 || zone == editor_button,
                is_hovered = has_frame && hovered == zone;
     g.setColour(colour("osc.wavename.background", is_hovered));
-    g.fillRect(place_of(zone));
+    g.fillRect(placeOf(zone));
     if (!has_frame) return;
     g.setColour(colour("osc.wavename.frame", is_hovered));
-    g.drawRect(place_of(zone), 1.f);
+    g.drawRect(placeOf(zone), 1.f);
 }
 
-void COscillatorDisplay::draw_arrow(juce::Graphics& g, Zone zone) const
+void COscillatorDisplay::drawArrow(juce::Graphics& g, Zone zone) const
 {
-    const auto place = place_of(zone).withSizeKeepingCentre(6.f, 8.f);
+    const auto place = placeOf(zone).withSizeKeepingCentre(6.f, 8.f);
     const bool is_next = zone == next_wavetable;
     const float tip = is_next ? place.getRight() : place.getX(),
                 back = is_next ? place.getX() : place.getRight();
@@ -210,16 +210,16 @@ void COscillatorDisplay::draw_arrow(juce::Graphics& g, Zone zone) const
     g.fillPath(arrow);
 }
 
-void COscillatorDisplay::draw_editor_button(juce::Graphics& g) const
+void COscillatorDisplay::drawEditorButton(juce::Graphics& g) const
 {
-    draw_plate(g, editor_button);
+    drawPlate(g, editor_button);
     g.setColour(colour("osc.wavename.text", hovered == editor_button));
     g.setFont(getLatoAtSize(7, juce::Font::bold));
-    g.drawText(additive.isOpen() ? "CLOSE" : "EDIT", place_of(editor_button), juce::Justification::centred,
+    g.drawText(additive.isOpen() ? "CLOSE" : "EDIT", placeOf(editor_button), juce::Justification::centred,
                false);
 }
 
-std::string COscillatorDisplay::wavetable_text() const
+std::string COscillatorDisplay::wavetableText() const
 {
     const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard reading(storage.wavetable_mutex);

@@ -33,17 +33,17 @@ private:
         next_wavetable,
         editor_button
     };
-    juce::Rectangle<float> place_of(Zone) const;
-    Zone zone_at(juce::Point<float>) const;
+    juce::Rectangle<float> placeOf(Zone) const;
+    Zone zoneAt(juce::Point<float>) const;
     void hover(Zone);
 
     juce::Colour colour(const char* name, bool is_hovered = false) const;
-    void draw_grid(juce::Graphics&) const;
-    void draw_wave(juce::Graphics&) const;
-    void draw_plate(juce::Graphics&, Zone) const;
-    void draw_arrow(juce::Graphics&, Zone) const;
-    void draw_editor_button(juce::Graphics&) const;
-    std::string wavetable_text() const;
+    void drawGrid(juce::Graphics&) const;
+    void drawWave(juce::Graphics&) const;
+    void drawPlate(juce::Graphics&, Zone) const;
+    void drawArrow(juce::Graphics&, Zone) const;
+    void drawEditorButton(juce::Graphics&) const;
+    std::string wavetableText() const;
 
     EditorServices& editor;
     OvrinStorage& storage;

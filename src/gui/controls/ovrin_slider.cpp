@@ -18,7 +18,7 @@ COvrinSlider::COvrinSlider(int style, EditorServices& editor, const OvrinStorage
 
 void COvrinSlider::placeAt(juce::Point<int> place)
 {
-    if (is_horizontal())
+    if (isHorizontal())
         setBounds(place.x, std::max(0, place.y), 140, 26);
     else
         setBounds(place.x, std::max(0, place.y - 3), 22, 84);
@@ -26,10 +26,10 @@ void COvrinSlider::placeAt(juce::Point<int> place)
 
 void COvrinSlider::onSkinChanged()
 {
-    tray = handle = handle_hover = sync = sync_hover = nullptr;
+    tray = handle = handleHover = sync = syncHover = nullptr;
     if (!skin || !bitmaps) return;
     const auto image = [&](Property::Properties property, auto otherwise) {
-        const auto id = skin->propertyValue(skin_control, property);
+        const auto id = skin->propertyValue(skinControl, property);
         return id ? bitmaps->getBitmapByStringID(*id) : otherwise();
     };
     const auto linked_in = [&](int id) { return [this, id] { return bitmaps->getBitmap(id); }; };
@@ -37,15 +37,15 @@ void COvrinSlider::onSkinChanged()
         return [this, id] { return bitmaps->getBitmapByStringID(id); };
     };
     using namespace Ovrin::Skin;
-    const bool lies = is_horizontal();
+    const bool lies = isHorizontal();
     tray = image(Property::SLIDER_TRAY, linked_in(lies ? SLIDER_HORIZ_BG : SLIDER_VERT_BG));
     handle = image(Property::HANDLE_IMAGE, linked_in(lies ? SLIDER_HORIZ_HANDLE : SLIDER_VERT_HANDLE));
-    handle_hover = image(Property::HANDLE_HOVER_IMAGE, [this] {
+    handleHover = image(Property::HANDLE_HOVER_IMAGE, [this] {
         return skin->hoverBitmapOverlayForBackgroundBitmap(handle, bitmaps, Ovrin::UI::Skin::HOVER);
     });
     sync = image(Property::HANDLE_TEMPOSYNC_IMAGE,
                  overlay(lies ? "TEMPOSYNC_HORIZONTAL_OVERLAY" : "TEMPOSYNC_VERTICAL_OVERLAY"));
-    sync_hover =
+    syncHover =
         image(Property::HANDLE_TEMPOSYNC_HOVER_IMAGE,
               overlay(lies ? "TEMPOSYNC_HORIZONTAL_HOVER_OVERLAY" : "TEMPOSYNC_VERTICAL_HOVER_OVERLAY"));
     repaint();
@@ -55,17 +55,17 @@ void COvrinSlider::onSkinChanged()
 
 void COvrinSlider::setDisabled(bool now)
 {
-    if (now != std::exchange(is_disabled, now)) repaint();
+    if (now != std::exchange(isDisabled, now)) repaint();
 }
 
 void COvrinSlider::setTempoSync(bool now)
 {
-    if (now != std::exchange(is_synced, now)) repaint();
+    if (now != std::exchange(isSynced, now)) repaint();
 }
 
 void COvrinSlider::setValue(float new_value)
 {
-    if (is_dragged) return;
+    if (isDragged) return;
     value = new_value;
     showSnappedValue(new_value);
 }
@@ -92,7 +92,7 @@ void COvrinSlider::mouseExit(const juce::MouseEvent& event)
 {
     ValueControl::mouseExit(event);
     editor.clearModSourceHighlights();
-    if (!is_dragged) endOpenEdit(); // the wheel's
+    if (!isDragged) endOpenEdit(); // the wheel's
 }
 
 void COvrinSlider::mouseDown(const juce::MouseEvent& event)
@@ -101,9 +101,9 @@ void COvrinSlider::mouseDown(const juce::MouseEvent& event)
     endOpenEdit(); // the wheel's
     if (!here || isTakenByMenu(event, true) || !event.mods.isLeftButtonDown()) return;
     cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
-    is_dragged = true;
-    was_dragged = false;
-    is_snapping = event.mods.isCtrlDown();
+    isDragged = true;
+    hasBeenDragged = false;
+    snapping = event.mods.isCtrlDown();
     position = before = edited();
     editor.holdControl(true);
     if (beginEdit()) changeEdited(before);
@@ -111,11 +111,11 @@ void COvrinSlider::mouseDown(const juce::MouseEvent& event)
 
 void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
 {
-    if (!is_dragged) return;
+    if (!isDragged) return;
     const auto movement = cursor.movement(event);
-    was_dragged = true;
-    is_snapping = event.mods.isCtrlDown();
-    position += drag_speed(event) * (is_horizontal() ? movement.x : -movement.y) / travel();
+    hasBeenDragged = true;
+    snapping = event.mods.isCtrlDown();
+    position += dragSpeed(event) * (isHorizontal() ? movement.x : -movement.y) / travel();
     const float reached = std::clamp(position, modulation.is_edited ? -1.f : 0.f, 1.f);
     if (sliderMoveRateState != exact_rate) position = reached;
     changeEdited(reached);
@@ -124,27 +124,27 @@ void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
 // With Alt it was just a try.
 void COvrinSlider::mouseUp(const juce::MouseEvent& event)
 {
-    if (!is_dragged) return;
+    if (!isDragged) return;
     const bool is_undone = event.mods.isAltDown();
-    if (is_undone) was_dragged = false;
+    if (is_undone) hasBeenDragged = false;
     if (is_undone && !changeEdited(before)) return;
-    is_dragged = false;
+    isDragged = false;
 
     std::optional<juce::Point<float>> on_handle;
-    if (was_dragged)
-        on_handle = handle_at(modulation.is_edited ? value + modulation.depth : shown).getPosition() +
-                    (is_horizontal() ? juce::Point(11.f, 8.f) : juce::Point(9.f, 11.f));
+    if (hasBeenDragged)
+        on_handle = handleAt(modulation.is_edited ? value + modulation.depth : shown).getPosition() +
+                    (isHorizontal() ? juce::Point(11.f, 8.f) : juce::Point(9.f, 11.f));
     cursor.release(event, on_handle);
     editor.holdControl(false);
     endEdit();
 }
 
-float COvrinSlider::drag_speed(const juce::MouseEvent& event) const
+float COvrinSlider::dragSpeed(const juce::MouseEvent& event) const
 {
     float speed = sliderMoveRateState == slow_rate     ? 0.3f
                   : sliderMoveRateState == medium_rate ? 0.7f
                   : sliderMoveRateState == exact_rate  ? 1.f
-                                                       : 0.3f * move_rate;
+                                                       : 0.3f * moveRate;
     if (event.source.isTouch()) speed = 1.f;
     if (is_right_button_held(event)) speed *= 0.1f;
     if (event.mods.isShiftDown()) speed *= 0.1f;
@@ -155,11 +155,11 @@ float COvrinSlider::drag_speed(const juce::MouseEvent& event) const
 void COvrinSlider::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
     const float notches = WheelNotches::turned(wheel);
-    if (is_dragged || notches == 0.f) return;
-    is_snapping = false;
+    if (isDragged || notches == 0.f) return;
+    snapping = false;
     if (!isBeingEdited() && !beginEdit()) return;
 
-    float reached = edited() + notches * 0.1f * move_rate * (event.mods.isShiftDown() ? 0.05f : 1.f);
+    float reached = edited() + notches * 0.1f * moveRate * (event.mods.isShiftDown() ? 0.05f : 1.f);
     if (steps > 0 && !event.mods.isCtrlDown()) reached = edited() + notches * IntegerRange{0, steps}.step();
     changeEdited(std::clamp(reached, modulation.is_edited ? -1.f : 0.f, 1.f));
 }

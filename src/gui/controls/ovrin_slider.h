@@ -33,14 +33,14 @@ public:
     // ---- What it shows. The functions are asked whenever it is drawn.
     std::function<std::string()> label;
     std::function<bool()> isBipolar, isDeactivated;
-    float move_rate = 1.f;
-    int steps = 0;                                  // of an integer: the wheel goes from one to the next
-    void setDisabled(bool);                         // by another parameter
-    void setTempoSync(bool);                        // its time follows the host's tempo
-    void setValue(float) override;                  // not while it is dragged
-    void showSnappedValue(float);                   // what became of the value that was set
-    bool isSnapping() const { return is_snapping; } // Control is held: what it sets shall be rounded
-    bool wasDragged() const { return was_dragged; } // or just clicked, in the last gesture
+    float moveRate = 1.f;
+    int steps = 0;                                     // of an integer: the wheel goes from one to the next
+    void setDisabled(bool);                            // by another parameter
+    void setTempoSync(bool);                           // its time follows the host's tempo
+    void setValue(float) override;                     // not while it is dragged
+    void showSnappedValue(float);                      // what became of the value that was set
+    bool isSnapping() const { return snapping; }       // Control is held: what it sets shall be rounded
+    bool wasDragged() const { return hasBeenDragged; } // or just clicked, in the last gesture
 
     struct Modulation
     {
@@ -64,19 +64,19 @@ public:
 
 private:
     void onSkinChanged() override;
-    bool is_horizontal() const { return style & horizontal; }
+    bool isHorizontal() const { return style & horizontal; }
     float travel() const;
-    juce::Rectangle<float> handle_at(float position) const;
-    juce::Rectangle<float> sharp_handle_at(const juce::Graphics&, float position) const;
+    juce::Rectangle<float> handleAt(float position) const;
+    juce::Rectangle<float> sharpHandleAt(const juce::Graphics&, float position) const;
     float opacity() const;
-    void draw_tray(juce::Graphics&) const;
-    void draw_label(juce::Graphics&) const;
-    void draw_depth(juce::Graphics&) const;
-    void draw_handle(juce::Graphics&) const;
-    void draw_tempo_sync(juce::Graphics&, juce::Rectangle<float> handle) const;
-    void draw_depth_handle(juce::Graphics&) const;
+    void drawTray(juce::Graphics&) const;
+    void drawLabel(juce::Graphics&) const;
+    void drawDepth(juce::Graphics&) const;
+    void drawHandle(juce::Graphics&) const;
+    void drawTempoSync(juce::Graphics&, juce::Rectangle<float> handle) const;
+    void drawDepthHandle(juce::Graphics&) const;
 
-    float drag_speed(const juce::MouseEvent&) const;
+    float dragSpeed(const juce::MouseEvent&) const;
     float edited() const { return modulation.is_edited ? modulation.depth : value; }
     bool changeEdited(float);
 
@@ -84,13 +84,13 @@ private:
     EditorServices& editor;
     const OvrinStorage* const storage;
 
-    CScalableBitmap *tray = nullptr, *handle = nullptr, *handle_hover = nullptr;
-    CScalableBitmap *sync = nullptr, *sync_hover = nullptr;
+    CScalableBitmap *tray = nullptr, *handle = nullptr, *handleHover = nullptr;
+    CScalableBitmap *sync = nullptr, *syncHover = nullptr;
     Modulation modulation;
     float shown = 0.f; // the value as the parameter rounded it
-    bool is_disabled = false, is_synced = false;
+    bool isDisabled = false, isSynced = false;
 
-    bool is_dragged = false, was_dragged = false, is_snapping = false;
+    bool isDragged = false, hasBeenDragged = false, snapping = false;
     float before = 0.f;   // the edited one, when the mouse was pressed
     float position = 0.f; // where the mouse has dragged it to, beyond the ends too at the exact rate
 };

@@ -18,44 +18,44 @@ bool answer(const std::function<bool()>& question)
 
 float COvrinSlider::travel() const
 {
-    return is_horizontal() ? 112.f : style & short_travel ? 39.f : 56.f;
+    return isHorizontal() ? 112.f : style & short_travel ? 39.f : 56.f;
 }
 
-juce::Rectangle<float> COvrinSlider::handle_at(float at) const
+juce::Rectangle<float> COvrinSlider::handleAt(float at) const
 {
     at = std::clamp(at, 0.f, 1.f);
-    return is_horizontal() ? juce::Rectangle(1.f + at * travel(), 3.f, handle_length, handle_width)
-                           : juce::Rectangle(1.f, (1.f - at) * travel(), handle_width, handle_length);
+    return isHorizontal() ? juce::Rectangle(1.f + at * travel(), 3.f, handle_length, handle_width)
+                          : juce::Rectangle(1.f, (1.f - at) * travel(), handle_width, handle_length);
 }
 
-juce::Rectangle<float> COvrinSlider::sharp_handle_at(const juce::Graphics& g, float at) const
+juce::Rectangle<float> COvrinSlider::sharpHandleAt(const juce::Graphics& g, float at) const
 {
-    const auto place = handle_at(at);
+    const auto place = handleAt(at);
     const auto sharp = on_whole_pixel(g, place.getPosition());
-    return is_horizontal() ? place.withX(sharp.x) : place.withY(sharp.y);
+    return isHorizontal() ? place.withX(sharp.x) : place.withY(sharp.y);
 }
 
 float COvrinSlider::opacity() const
 {
-    return is_disabled || answer(isDeactivated) ? 0.35f : 1.f;
+    return isDisabled || answer(isDeactivated) ? 0.35f : 1.f;
 }
 
 void COvrinSlider::paint(juce::Graphics& g)
 {
-    draw_tray(g);
-    if (is_horizontal()) draw_label(g);
-    if (modulation.is_edited) draw_depth(g);
-    if (!handle || (is_disabled && answer(isDeactivated))) return;
-    draw_handle(g);
-    if (modulation.is_edited) draw_depth_handle(g);
+    drawTray(g);
+    if (isHorizontal()) drawLabel(g);
+    if (modulation.is_edited) drawDepth(g);
+    if (!handle || (isDisabled && answer(isDeactivated))) return;
+    drawHandle(g);
+    if (modulation.is_edited) drawDepthHandle(g);
 }
 
-void COvrinSlider::draw_tray(juce::Graphics& g) const
+void COvrinSlider::drawTray(juce::Graphics& g) const
 {
     if (!tray) return;
     const int column = modulation.is_selected ? 2 : modulation.is_present ? 1 : 0;
     int row = answer(isBipolar);
-    if (is_horizontal()) {
+    if (isHorizontal()) {
         if (style & semitones) row = 2;
         if (style & light) row += 3;
         tray->draw(g, {2, 5, 133, 14}, {133.f * float(column), 14.f * float(row)}, opacity());
@@ -66,15 +66,15 @@ void COvrinSlider::draw_tray(juce::Graphics& g) const
     }
 }
 
-void COvrinSlider::draw_label(juce::Graphics& g) const
+void COvrinSlider::drawLabel(juce::Graphics& g) const
 {
-    if (!label || !skin || skin->propertyValue(skin_control, Property::HIDE_SLIDER_LABEL) == "true") return;
+    if (!label || !skin || skin->propertyValue(skinControl, Property::HIDE_SLIDER_LABEL) == "true") return;
     const auto number = [&](Property::Properties property, int otherwise) {
-        const auto text = skin->propertyValue(skin_control, property);
+        const auto text = skin->propertyValue(skinControl, property);
         return float(text ? Ovrin::UI::parseSkinNumber(*text) : otherwise);
     };
-    const auto style_text = skin->propertyValue(skin_control, Property::FONT_STYLE, "normal");
-    const auto align = skin->propertyValue(skin_control, Property::TEXT_ALIGN, "right");
+    const auto style_text = skin->propertyValue(skinControl, Property::FONT_STYLE, "normal");
+    const auto align = skin->propertyValue(skinControl, Property::TEXT_ALIGN, "right");
     g.setFont(getLatoAtSize(number(Property::FONT_SIZE, 9), Ovrin::UI::parseSkinFontStyle(style_text)));
     g.setColour(skin->getColor(style & light ? "slider.light.label" : "slider.dark.label"));
     const auto place = juce::Rectangle(15.f, 12.f, 107.f, 13.f)
@@ -84,10 +84,10 @@ void COvrinSlider::draw_label(juce::Graphics& g) const
 
 // A bar from the value by the depth, to both sides if the source moves to both. What lies beyond the ends
 // shows as a block there.
-void COvrinSlider::draw_depth(juce::Graphics& g) const
+void COvrinSlider::drawDepth(juce::Graphics& g) const
 {
     const auto fill = [&](float from, float to) { // pixels along the way
-        if (is_horizontal())
+        if (isHorizontal())
             g.fillRect(juce::Rectangle<float>::leftTopRightBottom(12.f + from, 11.f, 12.f + to, 13.f));
         else
             g.fillRect(juce::Rectangle<float>::leftTopRightBottom(9.f, 11.f + travel() - to, 11.f,
@@ -105,38 +105,38 @@ void COvrinSlider::draw_depth(juce::Graphics& g) const
     if (modulation.is_two_sided) draw(-modulation.depth, "slider.modulation.negative");
 }
 
-void COvrinSlider::draw_handle(juce::Graphics& g) const
+void COvrinSlider::drawHandle(juce::Graphics& g) const
 {
-    const auto place = sharp_handle_at(g, shown);
+    const auto place = sharpHandleAt(g, shown);
     const bool is_pointed_at = hovered && !modulation.is_edited;
-    const bool other_row = is_horizontal() == bool(style & light);
+    const bool other_row = isHorizontal() == bool(style & light);
     const juce::Point<float> frame(0.f, other_row ? place.getHeight() : 0.f);
     handle->draw(g, place, frame, opacity());
-    if (is_pointed_at && handle_hover) handle_hover->draw(g, place, frame, opacity());
-    if (!is_synced) return;
-    if (auto* overlay = is_pointed_at && sync_hover ? sync_hover : sync)
+    if (is_pointed_at && handleHover) handleHover->draw(g, place, frame, opacity());
+    if (!isSynced) return;
+    if (auto* overlay = is_pointed_at && syncHover ? syncHover : sync)
         overlay->draw(g, place, {}, opacity());
     else
-        draw_tempo_sync(g, place);
+        drawTempoSync(g, place);
 }
 
-void COvrinSlider::draw_tempo_sync(juce::Graphics& g, juce::Rectangle<float> place) const
+void COvrinSlider::drawTempoSync(juce::Graphics& g, juce::Rectangle<float> place) const
 {
     g.setColour(juce::Colour(80, 80, 100));
     g.setFont(mainLabelFont());
     const auto write = [&](const char* letter, juce::Rectangle<float> where) {
         g.drawText(letter, where + place.getPosition(), juce::Justification::centred, false);
     };
-    write("T", is_horizontal() ? juce::Rectangle(3.f, 1.f, 9.f, 15.f) : juce::Rectangle(1.f, 3.f, 16.f, 9.f));
+    write("T", isHorizontal() ? juce::Rectangle(3.f, 1.f, 9.f, 15.f) : juce::Rectangle(1.f, 3.f, 16.f, 9.f));
     write("S",
-          is_horizontal() ? juce::Rectangle(12.f, 1.f, 8.f, 15.f) : juce::Rectangle(1.f, 12.f, 16.f, 7.f));
+          isHorizontal() ? juce::Rectangle(12.f, 1.f, 8.f, 15.f) : juce::Rectangle(1.f, 12.f, 16.f, 7.f));
 }
 
-void COvrinSlider::draw_depth_handle(juce::Graphics& g) const
+void COvrinSlider::drawDepthHandle(juce::Graphics& g) const
 {
-    const auto place = sharp_handle_at(g, value + modulation.depth);
-    const bool other_row = is_horizontal() == bool(style & light);
+    const auto place = sharpHandleAt(g, value + modulation.depth);
+    const bool other_row = isHorizontal() == bool(style & light);
     const juce::Point<float> frame(place.getWidth(), other_row ? place.getHeight() : 0.f);
-    for (auto* bitmap : {handle, hovered ? handle_hover : nullptr})
+    for (auto* bitmap : {handle, hovered ? handleHover : nullptr})
         if (bitmap) bitmap->draw(g, place, frame, opacity());
 }

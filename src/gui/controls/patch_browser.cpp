@@ -128,7 +128,7 @@ void CPatchBrowser::paint(juce::Graphics& g)
     const bool is_new = skin->version >= 2; // in old skins both stand at the left
     g.setColour(skin->getColor("patchbrowser.text"));
     g.setFont(patchTitleFont());
-    g.drawText(drawable_text(name), is_new ? name_place() : getLocalBounds(), juce::Justification::centred,
+    g.drawText(drawable_text(name), is_new ? namePlace() : getLocalBounds(), juce::Justification::centred,
                true);
 
     g.setFont(mainLabelFont());
@@ -139,7 +139,7 @@ void CPatchBrowser::paint(juce::Graphics& g)
 }
 
 // In the middle. One that is too long to stand between the other texts stands above them.
-juce::Rectangle<int> CPatchBrowser::name_place() const
+juce::Rectangle<int> CPatchBrowser::namePlace() const
 {
     const auto width = [](const juce::Font& font, const std::string& text) {
         return font.getStringWidthFloat(drawable_text(text));
@@ -159,11 +159,11 @@ void CPatchBrowser::mouseDown(const juce::MouseEvent& event)
         return;
     }
     const bool is_brief = event.mods.isRightButtonDown() || event.mods.isCtrlDown();
-    show_menu(build_menu(is_brief), *this, {event.getPosition(), event.getPosition()});
+    show_menu(buildMenu(is_brief), *this, {event.getPosition(), event.getPosition()});
 }
 
 // The list may be read anew while the menu is open, so patches go by their files.
-Menu CPatchBrowser::build_menu(bool own_category_only)
+Menu CPatchBrowser::buildMenu(bool own_category_only)
 {
     Menu menu;
     const auto list = storage.patch_list();
@@ -173,11 +173,11 @@ Menu CPatchBrowser::build_menu(bool own_category_only)
                                    });
     own_category_only ? builder.add_own_category(menu) : builder.add_library(menu);
     if (!menu.entries.empty()) menu.add_separator();
-    add_commands(menu);
+    addCommands(menu);
     return menu;
 }
 
-void CPatchBrowser::add_commands(Menu& menu)
+void CPatchBrowser::addCommands(Menu& menu)
 {
     const auto add = [&](const char* title, auto action) {
         menu.add(toSentenceCaseForMenu(title), [self = SafePointer(this), action] {

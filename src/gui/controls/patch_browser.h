@@ -28,9 +28,9 @@ public:
     void mouseDown(const juce::MouseEvent&) override;
 
 private:
-    juce::Rectangle<int> name_place() const;
-    Menu build_menu(bool own_category_only);
-    void add_commands(Menu&);
+    juce::Rectangle<int> namePlace() const;
+    Menu buildMenu(bool own_category_only);
+    void addCommands(Menu&);
 
     EditorServices& editor;
     OvrinStorage& storage;

@@ -7,10 +7,10 @@ void SheetControl::onSkinChanged()
 {
     sheet = {};
     if (!skin || !bitmaps) return;
-    sheet.image = picture ? picture : skin->backgroundBitmapForControl(skin_control, bitmaps);
+    sheet.image = picture ? picture : skin->backgroundBitmapForControl(skinControl, bitmaps);
 
     const auto overlay = [&](Skin::Property property, Skin::HoverType type) {
-        const auto name = skin->propertyValue(skin_control, property);
+        const auto name = skin->propertyValue(skinControl, property);
         return name ? bitmaps->getBitmapByStringID(*name)
                     : skin->hoverBitmapOverlayForBackgroundBitmap(sheet.image, bitmaps, type);
     };
@@ -19,9 +19,9 @@ void SheetControl::onSkinChanged()
     repaint();
 }
 
-std::optional<int> SheetControl::skin_number(Skin::Property property) const
+std::optional<int> SheetControl::skinNumber(Skin::Property property) const
 {
-    const auto text = skin ? skin->propertyValue(skin_control, property) : std::nullopt;
+    const auto text = skin ? skin->propertyValue(skinControl, property) : std::nullopt;
     if (!text) return {};
     return Ovrin::UI::parseSkinBool(*text) ? 1 : Ovrin::UI::parseSkinNumber(*text);
 }

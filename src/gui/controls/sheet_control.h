@@ -20,7 +20,7 @@ public:
 protected:
     void onSkinChanged() override;
 
-    std::optional<int> skin_number(Ovrin::UI::Skin::Property) const;
+    std::optional<int> skinNumber(Ovrin::UI::Skin::Property) const;
 
     Sheet sheet;
 

@@ -14,15 +14,15 @@ CSnapshotMenu::CSnapshotMenu(const char* section_name, EditorServices& editor, O
     : editor(editor), storage(storage), chosen(chosen),
       section(*storage.configuration->get_snapshot_section(section_name))
 {
-    for (const TiXmlElement& type : xml::children(section, "type")) collect_snapshots(type);
+    for (const TiXmlElement& type : xml::children(section, "type")) collectSnapshots(type);
 }
 
 // Groups of types lie in types, after their own snapshots.
-void CSnapshotMenu::collect_snapshots(const TiXmlElement& type)
+void CSnapshotMenu::collectSnapshots(const TiXmlElement& type)
 {
     for (const TiXmlElement& snapshot : xml::children(type, "snapshot"))
         snapshots.push_back({type_of(snapshot, type_of(type)), &snapshot});
-    for (const TiXmlElement& inner : xml::children(type, "type")) collect_snapshots(inner);
+    for (const TiXmlElement& inner : xml::children(type, "type")) collectSnapshots(inner);
 }
 
 bool CSnapshotMenu::applyEntryAt(int index)
@@ -35,16 +35,16 @@ bool CSnapshotMenu::applyEntryAt(int index)
     return true;
 }
 
-void CSnapshotMenu::use_picture(int image_id)
+void CSnapshotMenu::usePicture(int image_id)
 {
     picture = bitmaps->getBitmap(image_id);
-    picture_hover = skin->hoverBitmapOverlayForBackgroundBitmap(picture, bitmaps, Ovrin::UI::Skin::HOVER);
+    pictureHover = skin->hoverBitmapOverlayForBackgroundBitmap(picture, bitmaps, Ovrin::UI::Skin::HOVER);
     repaint();
 }
 
-void CSnapshotMenu::draw_picture(juce::Graphics& g, juce::Point<float> offset) const
+void CSnapshotMenu::drawPicture(juce::Graphics& g, juce::Point<float> offset) const
 {
-    for (auto* bitmap : {picture, hovered ? picture_hover : nullptr})
+    for (auto* bitmap : {picture, hovered ? pictureHover : nullptr})
         if (bitmap) bitmap->draw(g, getLocalBounds().toFloat(), offset);
 }
 
@@ -61,13 +61,13 @@ Menu CSnapshotMenu::buildMenu()
     Menu menu;
     int next_index = 0;
     for (const TiXmlElement& entry : xml::children(section)) {
-        if (entry.ValueStr() == "type") add_type(menu, entry, next_index);
+        if (entry.ValueStr() == "type") addType(menu, entry, next_index);
         if (entry.ValueStr() == "separator") menu.add_separator();
     }
     return menu;
 }
 
-void CSnapshotMenu::add_type(Menu& menu, const TiXmlElement& type, int& next_index)
+void CSnapshotMenu::addType(Menu& menu, const TiXmlElement& type, int& next_index)
 {
     const auto name = xml::text_attribute(type, "name");
     if (!xml::child(type, "snapshot") && !xml::child(type, "type")) {
@@ -83,6 +83,6 @@ void CSnapshotMenu::add_type(Menu& menu, const TiXmlElement& type, int& next_ind
         submenu.add(xml::text_attribute(snapshot, "name"), [self = SafePointer(this), index = next_index++] {
             if (self) self->applyEntryAt(index);
         });
-    for (const TiXmlElement& inner : xml::children(type, "type")) add_type(submenu, inner, next_index);
+    for (const TiXmlElement& inner : xml::children(type, "type")) addType(submenu, inner, next_index);
     decorateTypeSubmenu(type_of(type), submenu);
 }

@@ -34,9 +34,9 @@ protected:
     virtual void decorateTypeSubmenu(int /*type*/, Menu&) {}
     virtual void applyEntry(int type, const TiXmlElement& settings) = 0;
 
-    void use_picture(int image_id); // linked in, with the skin's look for when the mouse is over it
-    void draw_picture(juce::Graphics&, juce::Point<float> offset = {}) const;
-    bool has_picture_of_skin() const { return picture && picture->resource_id() < 0; }
+    void usePicture(int image_id); // linked in, with the skin's look for when the mouse is over it
+    void drawPicture(juce::Graphics&, juce::Point<float> offset = {}) const;
+    bool hasPictureOfSkin() const { return picture && picture->resourceId() < 0; }
 
     struct Snapshot
     {
@@ -50,9 +50,9 @@ protected:
     ChosenSnapshot& chosen;
 
 private:
-    void collect_snapshots(const TiXmlElement& type);
-    void add_type(Menu&, const TiXmlElement& type, int& next_index);
+    void collectSnapshots(const TiXmlElement& type);
+    void addType(Menu&, const TiXmlElement& type, int& next_index);
 
     const TiXmlElement& section;
-    CScalableBitmap *picture = nullptr, *picture_hover = nullptr;
+    CScalableBitmap *picture = nullptr, *pictureHover = nullptr;
 };

@@ -44,32 +44,32 @@ private:
     juce::Rectangle<float> area() const; // of all steps, with what lies above and below them
     juce::Rectangle<float> cell(int step) const;
     juce::Rectangle<float> cells() const;
-    juce::Rectangle<float> trigger_cell(int step) const;
-    juce::Rectangle<float> loop_handle(bool is_end) const;
-    juce::Rectangle<float> rotation_button(int direction) const;
-    int step_at(float x) const; // -1: none
-    float y_of(juce::Rectangle<float> cell, float value) const;
-    float value_at(juce::Rectangle<float> cell, float y) const;
-    bool is_bipolar() const { return !lfo.unipolar.value.b; }
+    juce::Rectangle<float> triggerCell(int step) const;
+    juce::Rectangle<float> loopHandle(bool is_end) const;
+    juce::Rectangle<float> rotationButton(int direction) const;
+    int stepAt(float x) const; // -1: none
+    float yOf(juce::Rectangle<float> cell, float value) const;
+    float valueAt(juce::Rectangle<float> cell, float y) const;
+    bool isBipolar() const { return !lfo.unipolar.value.b; }
 
     // ---- Drawing
     juce::Colour colour(const char* name) const { return skin->getColor(name); }
-    void draw_step(juce::Graphics&, int step) const;
-    void draw_triggers(juce::Graphics&, int step, juce::Colour on, juce::Colour off) const;
-    void draw_loop(juce::Graphics&) const;
-    void draw_rotation_button(juce::Graphics&, int direction) const;
-    void draw_curve(juce::Graphics&);
-    void draw_line_drag(juce::Graphics&) const;
-    void draw_value(juce::Graphics&) const;
-    int frozen_step() const; // of a sequence that stands still, else -1
+    void drawStep(juce::Graphics&, int step) const;
+    void drawTriggers(juce::Graphics&, int step, juce::Colour on, juce::Colour off) const;
+    void drawLoop(juce::Graphics&) const;
+    void drawRotationButton(juce::Graphics&, int direction) const;
+    void drawCurve(juce::Graphics&);
+    void drawLineDrag(juce::Graphics&) const;
+    void drawValue(juce::Graphics&) const;
+    int frozenStep() const; // of a sequence that stands still, else -1
 
     // ---- Edits
     template <class Edit> void change(Edit); // of the sequence, which the voices play meanwhile
-    void drag_step(const juce::MouseEvent&);
-    void drag_line(juce::Point<float>);
-    void drag_loop(float x);
-    void finish_line(const juce::MouseEvent&);
-    void finish_triggers();
+    void dragStep(const juce::MouseEvent&);
+    void dragLine(juce::Point<float>);
+    void dragLoop(float x);
+    void finishLine(const juce::MouseEvent&);
+    void finishTriggers();
     int grid(const juce::ModifierKeys&) const; // 0: none
 
     EditorServices& editor;
@@ -77,17 +77,17 @@ private:
     const int scene, index;
     const LFOStorage& lfo;
     StepSequencerStorage& sequence;
-    const bool has_triggers; // the scene's LFOs start no envelopes
+    const bool hasTriggers; // the scene's LFOs start no envelopes
 
     Drag drag = Drag::none;
     Ovrin::UI::CursorControlAdapter cursor;
-    juce::Point<float> drag_start, drag_end;
-    int dragged_step = -1, dragged_grid = 0;
-    bool resets = false;            // a double click
-    unsigned dragged_triggers = 0;  // steps that the mouse has passed
-    unsigned triggers_at_press = 0; // of the first one
-    bool triggers_one_by_one = false;
-    int hovered_button = 0;
+    juce::Point<float> dragStart, dragEnd;
+    int draggedStep = -1, draggedGrid = 0;
+    bool resets = false;          // a double click
+    unsigned draggedTriggers = 0; // steps that the mouse has passed
+    unsigned triggersAtPress = 0; // of the first one
+    bool triggersOneByOne = false;
+    int hoveredButton = 0;
 
     struct Drawn
     {

@@ -11,19 +11,19 @@ void StepEditor::paint(juce::Graphics& g)
     if (!skin) return;
     g.setColour(colour("lfo.stepseq.background"));
     g.fillRect(area().withLeft(area().getX() - 1.f)); // up to the edge of the chart that is printed there
-    for (int step = 0; step < StepEdits::count; ++step) draw_step(g, step);
-    draw_loop(g);
+    for (int step = 0; step < StepEdits::count; ++step) drawStep(g, step);
+    drawLoop(g);
 
     g.setColour(colour("lfo.stepseq.button.border"));
-    g.fillRect(rotation_button(-1).getUnion(rotation_button(1)).expanded(1.f));
-    for (const int direction : {-1, 1}) draw_rotation_button(g, direction);
+    g.fillRect(rotationButton(-1).getUnion(rotationButton(1)).expanded(1.f));
+    for (const int direction : {-1, 1}) drawRotationButton(g, direction);
 
-    draw_curve(g);
-    if (drag == Drag::line) draw_line_drag(g);
-    if (drag == Drag::steps && dragged_step >= 0) draw_value(g);
+    drawCurve(g);
+    if (drag == Drag::line) drawLineDrag(g);
+    if (drag == Drag::steps && draggedStep >= 0) drawValue(g);
 }
 
-void StepEditor::draw_step(juce::Graphics& g, int step) const
+void StepEditor::drawStep(juce::Graphics& g, int step) const
 {
     const auto place = cell(step);
     const bool in_loop = step >= std::min(sequence.loop_start, sequence.loop_end) &&
@@ -38,35 +38,34 @@ void StepEditor::draw_step(juce::Graphics& g, int step) const
 
     g.setColour(shadow);
     g.fillRect(place.getX() - 1.f, 1.f, place.getWidth() + 2.f, area().getHeight() - 6.f);
-    if (has_triggers) draw_triggers(g, step, fill, ground);
+    if (hasTriggers) drawTriggers(g, step, fill, ground);
     g.setColour(ground);
     g.fillRect(place);
 
     float base = place.getBottom();
-    if (is_bipolar()) {
+    if (isBipolar()) {
         base = std::floor(place.getCentreY());
         g.setColour(shadow);
         g.fillRect(place.withY(base).withHeight(1.f));
     }
-    const float top = std::floor(y_of(place, sequence.steps[step]));
-    g.setColour(step == frozen_step() ? colour("lfo.stepseq.step.fill.deactivated") : fill);
+    const float top = std::floor(yOf(place, sequence.steps[step]));
+    g.setColour(step == frozenStep() ? colour("lfo.stepseq.step.fill.deactivated") : fill);
     g.fillRect(place.withY(std::min(top, base)).withHeight(std::fabs(top - base)));
 }
 
-int StepEditor::frozen_step() const
+int StepEditor::frozenStep() const
 {
     if (!lfo.rate.deactivated) return -1;
     return int(lfo.start_phase.value.f * float(StepEdits::count)) % StepEdits::count;
 }
 
 // The left half stands for the filter's envelope, the right half for the amplitude's.
-void StepEditor::draw_triggers(juce::Graphics& g, int step, juce::Colour on, juce::Colour off) const
+void StepEditor::drawTriggers(juce::Graphics& g, int step, juce::Colour on, juce::Colour off) const
 {
-    const bool is_dragged = drag == Drag::triggers && dragged_triggers >> step & 1;
-    const unsigned triggers = is_dragged
-                                  ? StepEdits::triggers_after_click(triggers_at_press, triggers_one_by_one)
-                                  : StepEdits::triggers(sequence, step);
-    const auto place = trigger_cell(step);
+    const bool is_dragged = drag == Drag::triggers && draggedTriggers >> step & 1;
+    const unsigned triggers = is_dragged ? StepEdits::triggers_after_click(triggersAtPress, triggersOneByOne)
+                                         : StepEdits::triggers(sequence, step);
+    const auto place = triggerCell(step);
     const float half = place.getWidth() / 2.f;
     g.setColour(triggers & StepEdits::trigger_both ? on : off);
     g.fillRect(place);
@@ -75,9 +74,9 @@ void StepEditor::draw_triggers(juce::Graphics& g, int step, juce::Colour on, juc
     if (triggers & StepEdits::trigger_amp) g.fillRect(place.withTrimmedLeft(half));
 }
 
-void StepEditor::draw_loop(juce::Graphics& g) const
+void StepEditor::drawLoop(juce::Graphics& g) const
 {
-    const auto start = loop_handle(false), end = loop_handle(true);
+    const auto start = loopHandle(false), end = loopHandle(true);
     const float height = area().getHeight() - 3.f;
     g.setColour(colour("lfo.stepseq.loop.markers"));
     g.fillRect(start);
@@ -86,10 +85,10 @@ void StepEditor::draw_loop(juce::Graphics& g) const
     g.fillRect(end.getRight() - 1.f, 0.f, 1.f, height);
 }
 
-void StepEditor::draw_rotation_button(juce::Graphics& g, int direction) const
+void StepEditor::drawRotationButton(juce::Graphics& g, int direction) const
 {
-    const auto place = rotation_button(direction);
-    const bool is_hovered = hovered_button == direction;
+    const auto place = rotationButton(direction);
+    const bool is_hovered = hoveredButton == direction;
     g.setColour(colour(is_hovered ? "lfo.stepseq.button.hover" : "lfo.stepseq.button.background"));
     g.fillRect(place);
 
@@ -105,7 +104,7 @@ void StepEditor::draw_rotation_button(juce::Graphics& g, int direction) const
 }
 
 // What the LFO makes of the steps, over the steps.
-void StepEditor::draw_curve(juce::Graphics& g)
+void StepEditor::drawCurve(juce::Graphics& g)
 {
     LfoSettings settings = LfoSettings::now(storage, scene, index);
     if (!drawn || !(drawn->settings == settings)) {
@@ -122,7 +121,7 @@ void StepEditor::draw_curve(juce::Graphics& g)
     };
     for (std::size_t i = 0; i < curve.wave.size(); ++i) {
         const float value = curve.wave[i].average;
-        add(wave, i, is_bipolar() ? value : 2.f * value - 1.f);
+        add(wave, i, isBipolar() ? value : 2.f * value - 1.f);
         add(upper, i, curve.envelope[i]);
         add(lower, i, -curve.envelope[i]);
     }
@@ -132,27 +131,27 @@ void StepEditor::draw_curve(juce::Graphics& g)
     const juce::PathStrokeType pen(1.f, juce::PathStrokeType::beveled, juce::PathStrokeType::butt);
     g.setColour(colour("lfo.stepseq.envelope"));
     g.strokePath(upper, pen);
-    if (is_bipolar()) g.strokePath(lower, pen);
+    if (isBipolar()) g.strokePath(lower, pen);
     g.setColour(colour("lfo.stepseq.wave"));
     g.strokePath(wave, pen);
 }
 
-void StepEditor::draw_line_drag(juce::Graphics& g) const
+void StepEditor::drawLineDrag(juce::Graphics& g) const
 {
     g.setColour(colour("lfo.stepseq.drag.line"));
-    g.fillEllipse(drag_start.x - 1.f, drag_start.y - 1.f, 3.f, 3.f);
-    if (drag_start != drag_end) g.drawArrow({drag_start, drag_end}, 1.f, 6.f, 6.f);
+    g.fillEllipse(dragStart.x - 1.f, dragStart.y - 1.f, 3.f, 3.f);
+    if (dragStart != dragEnd) g.drawArrow({dragStart, dragEnd}, 1.f, 6.f, 6.f);
 }
 
 // Beside the step that is dragged, on the side where there is room.
-void StepEditor::draw_value(juce::Graphics& g) const
+void StepEditor::drawValue(juce::Graphics& g) const
 {
-    const auto place = cell(dragged_step);
-    const float value = sequence.steps[dragged_step];
+    const auto place = cell(draggedStep);
+    const float value = sequence.steps[draggedStep];
     const int decimals = storage.high_precision_readouts() ? 6 : 2;
-    const float width = decimals > 4 ? 60.f : 40.f, height = dragged_grid ? 22.f : 12.f;
-    const float y = y_of(place, value);
-    juce::Rectangle popup(dragged_step < StepEdits::count / 2 ? place.getRight() : place.getX() - width,
+    const float width = decimals > 4 ? 60.f : 40.f, height = draggedGrid ? 22.f : 12.f;
+    const float y = yOf(place, value);
+    juce::Rectangle popup(draggedStep < StepEdits::count / 2 ? place.getRight() : place.getX() - width,
                           std::max(y > place.getCentreY() ? y - height : y, 2.f), width, height);
 
     g.setColour(colour("lfo.stepseq.popup.border"));
@@ -166,8 +165,8 @@ void StepEditor::draw_value(juce::Graphics& g) const
         g.drawText(text, line, juce::Justification::centredLeft, false);
     };
     write(fixed_text(100.f * value, decimals) + " %", popup.removeFromTop(10.f));
-    if (dragged_grid)
-        write(std::to_string(int(std::lround(float(dragged_grid) * value))) + "/" +
-                  std::to_string(dragged_grid),
+    if (draggedGrid)
+        write(std::to_string(int(std::lround(float(draggedGrid) * value))) + "/" +
+                  std::to_string(draggedGrid),
               popup);
 }

@@ -53,19 +53,19 @@ bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_
 
 bool ValueControl::beginEdit()
 {
-    is_edited = true;
+    isEdited = true;
     return survives(onBeginEdit);
 }
 
 bool ValueControl::endEdit()
 {
-    is_edited = false;
+    isEdited = false;
     return survives(onEndEdit);
 }
 
 void ValueControl::endOpenEdit()
 {
-    if (is_edited) endEdit();
+    if (isEdited) endEdit();
 }
 
 bool ValueControl::change(float new_value)

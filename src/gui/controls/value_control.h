@@ -25,7 +25,7 @@ public:
     virtual void setValue(float); // from outside: calls nobody
 
     // Between onBeginEdit and onEndEdit. Whoever takes the control away ends that first.
-    bool isBeingEdited() const { return is_edited; }
+    bool isBeingEdited() const { return isEdited; }
     void endOpenEdit();
 
     void mouseEnter(const juce::MouseEvent&) override;
@@ -48,7 +48,7 @@ protected:
 
 private:
     bool survives(const std::function<void()>& call);
-    bool is_edited = false;
+    bool isEdited = false;
 };
 
 // The same press, had it come with other keys and buttons or as another click in a row.

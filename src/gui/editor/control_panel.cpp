@@ -41,8 +41,8 @@ ControlPanel::ControlPanel(OvrinGUIEditor& editor) : editor(editor)
     addDisplays();
     addParameters();
     addLabels();
-    midi_learn.setSkin(editor.skin(), editor.bitmaps());
-    addChildComponent(midi_learn);
+    midiLearn.setSkin(editor.skin(), editor.bitmaps());
+    addChildComponent(midiLearn);
     showAll();
 }
 
@@ -61,7 +61,7 @@ void ControlPanel::mouseDown(const juce::MouseEvent& event)
     if (event.mods.isMiddleButtonDown())
         editor.toggleModulationEditing();
     else if (event.mods.isRightButtonDown())
-        editor.openMenuAtMouse(settingsMenu(editor, false));
+        editor.openMenuAtMouse(settings_menu(editor, false));
 }
 
 ControlPanel::Place ControlPanel::placeOf(const Connector& connector) const
@@ -86,9 +86,9 @@ void ControlPanel::addEffectPanel()
     for (const auto& meter : effect->meters) {
         const int kind =
             meter.kind == EffectMeter::stereo_level ? COvrinVuMeter::stereo : COvrinVuMeter::gain_reduction;
-        fx_meters.push_back(add(std::make_unique<COvrinVuMeter>(kind),
-                                {panel->x + 6, panel->y - 14 + 10 * meter.row, 123, 13}));
-        fx_meters.back()->setSkin(editor.skin(), editor.bitmaps());
+        fxMeters.push_back(add(std::make_unique<COvrinVuMeter>(kind),
+                               {panel->x + 6, panel->y - 14 + 10 * meter.row, 123, 13}));
+        fxMeters.back()->setSkin(editor.skin(), editor.bitmaps());
     }
     for (const auto& heading : effect->headings)
         add(std::make_unique<CEffectLabel>(
@@ -133,13 +133,13 @@ void ControlPanel::addMenuButtons()
                 return true;
             });
     };
-    add_button(Connector::zoom_status, [](OvrinGUIEditor& e) { return zoomMenu(e, true); });
-    add_button(Connector::lfo_presets, lfoPresetsMenu);
+    add_button(Connector::zoom_status, [](OvrinGUIEditor& e) { return zoom_menu(e, true); });
+    add_button(Connector::lfo_presets, lfo_presets_menu);
 
     if (auto* menu = widget<ValueControl>(Connector::main_menu)) {
-        menu->onChange = [&editor = editor, menu] { editor.openMenu(settingsMenu(editor, false), *menu); };
+        menu->onChange = [&editor = editor, menu] { editor.openMenu(settings_menu(editor, false), *menu); };
         menu->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent& event) {
-            if (event.mods.isRightButtonDown()) editor.openMenuAtMouse(settingsMenu(editor, true));
+            if (event.mods.isRightButtonDown()) editor.openMenuAtMouse(settings_menu(editor, true));
             return event.mods.isRightButtonDown();
         });
     }
@@ -168,7 +168,7 @@ void ControlPanel::addPatchButtons()
     });
     if (auto* arrows = widget<CHSwitch2>(Connector::fx_preset_jog))
         arrows->onChange = [this, arrows] {
-            if (fx_menu) fx_menu->step(arrows->getCellIndex() > 0);
+            if (fxMenu) fxMenu->step(arrows->getCellIndex() > 0);
         };
     if (auto* store = widget<ValueControl>(Connector::store_patch))
         store->onChange = [&editor = editor] { openStoreDialog(editor); };
@@ -182,7 +182,7 @@ void ControlPanel::addSwitches()
         tabs->onModifierClick = unlessMiddle([&editor = editor, tabs](const juce::MouseEvent& event) {
             if (!event.mods.isRightButtonDown()) return false;
             const int clicked = int(event.position.x * n_oscs / float(tabs->getWidth()));
-            editor.openMenuAtMouse(oscillatorMenu(editor, std::clamp(clicked, 0, n_oscs - 1)));
+            editor.openMenuAtMouse(oscillator_menu(editor, std::clamp(clicked, 0, n_oscs - 1)));
             return true;
         });
     }
@@ -193,7 +193,7 @@ void ControlPanel::addSwitches()
             editor.projectChanged();
         };
         mpe->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {
-            editor.openMenuAtMouse(mpeMenu(editor, true));
+            editor.openMenuAtMouse(mpe_menu(editor, true));
             return true;
         });
     }
@@ -205,14 +205,14 @@ void ControlPanel::addSwitches()
             editor.requestRebuild(); // texts change
         };
         tuning->onModifierClick = unlessMiddle([&editor = editor](const juce::MouseEvent&) {
-            editor.openMenuAtMouse(tuningMenu(editor, true));
+            editor.openMenuAtMouse(tuning_menu(editor, true));
             return true;
         });
     }
-    mseg_button = widget<CSwitchControl>(Connector::mseg_editor_button);
-    if (mseg_button) {
-        mseg_button->setValue(editor.isMsegEditorOpen());
-        mseg_button->onChange = [&editor = editor, button = mseg_button] {
+    msegButton = widget<CSwitchControl>(Connector::mseg_editor_button);
+    if (msegButton) {
+        msegButton->setValue(editor.isMsegEditorOpen());
+        msegButton->onChange = [&editor = editor, button = msegButton] {
             button->isOn() ? editor.showMsegEditor() : editor.closeMsegEditor();
         };
     }
@@ -224,11 +224,11 @@ void ControlPanel::addDisplays()
         return placeOf(Connector::connectorByNonParameterConnection(connection));
     };
     if (const auto place = place_of(Connector::osc_display)) {
-        osc_display = add(std::make_unique<COscillatorDisplay>(editor, editor.synth.storage,
-                                                               editor.view.scene(), editor.view.oscillator()),
-                          bounds_of(place));
-        osc_display->setSkin(editor.skin(), editor.bitmaps(), place);
-        osc_display->onModifierClick = unlessMiddle({});
+        oscDisplay = add(std::make_unique<COscillatorDisplay>(editor, editor.synth.storage,
+                                                              editor.view.scene(), editor.view.oscillator()),
+                         bounds_of(place));
+        oscDisplay->setSkin(editor.skin(), editor.bitmaps(), place);
+        oscDisplay->onModifierClick = unlessMiddle({});
     }
     if (const auto place = place_of(Connector::patch_browser)) {
         auto* browser = add(std::make_unique<CPatchBrowser>(editor, editor.synth.storage), bounds_of(place));
@@ -239,12 +239,12 @@ void ControlPanel::addDisplays()
         browser->setCategory(patch.category);
         browser->setAuthor(patch.author);
     }
-    if (const auto place = place_of(Connector::fx_selector)) {
-        fx_grid = add(
+    if (const auto place = place_of(Connector::effect_settings)) {
+        effectSettings = add(
             std::make_unique<CEffectSettings>(editor, editor.synth.storage.get_patch(), editor.view.effect()),
             bounds_of(place));
-        fx_grid->setSkin(editor.skin(), editor.bitmaps(), place);
-        fx_grid->onModifierClick = unlessMiddle({});
+        effectSettings->setSkin(editor.skin(), editor.bitmaps(), place);
+        effectSettings->onModifierClick = unlessMiddle({});
     }
     if (const auto place = place_of(Connector::vu_meter)) {
         level = add(std::make_unique<COvrinVuMeter>(), bounds_of(place));
@@ -253,9 +253,9 @@ void ControlPanel::addDisplays()
 
     const auto& skin = *editor.skin();
     if (const auto place = place_of(Connector::lfo_title)) {
-        lfo_title = add(std::make_unique<CVerticalLabel>(getLatoAtSize(10, juce::Font::bold),
-                                                         skin.getColor("lfo.title.text")),
-                        bounds_of(place));
+        lfoTitle = add(std::make_unique<CVerticalLabel>(getLatoAtSize(10, juce::Font::bold),
+                                                        skin.getColor("lfo.title.text")),
+                       bounds_of(place));
     }
     if (const auto place = place_of(Connector::fx_preset_name))
         add(std::make_unique<TextLabel>(TextLabel::Look{.font = mainLabelFont(),
@@ -306,11 +306,11 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
     const int id = parameter.id;
     control.parameter = id;
     if (dynamic_cast<CSnapshotMenu*>(&control)) { // chooses more than a value
-        if (parameter.control_type == ct_fx_type) fx_menu = dynamic_cast<CFxMenu*>(&control);
+        if (parameter.control_type == ct_fx_type) fxMenu = dynamic_cast<CFxMenu*>(&control);
         control.onModifierClick = unlessMiddle({});
         return;
     }
-    of_parameter[std::size_t(id)] = &control;
+    ofParameter[std::size_t(id)] = &control;
     auto* slider = dynamic_cast<COvrinSlider*>(&control);
     if (slider) sliders.push_back(slider);
     control.onBeginEdit = [&editor = editor, id, slider] {
@@ -330,7 +330,7 @@ void ControlPanel::followParameter(ValueControl& control, Parameter& parameter)
         return editor.parameterClicked(control, subject, event);
     });
     if (parameter.control_type == ct_polyphony_limit) polyphony = dynamic_cast<CNumberField*>(&control);
-    if (parameter.control_type == ct_lfo_shape) lfo_display = dynamic_cast<CLFOGui*>(&control);
+    if (parameter.control_type == ct_lfo_shape) lfoDisplay = dynamic_cast<CLFOGui*>(&control);
 }
 
 // The switch for the scenes' mode lists both splits before "Dual".
@@ -385,21 +385,21 @@ void ControlPanel::showAll()
             show(*parameter);
             showWhatDependsOn(*parameter);
         }
-    for (juce::Component* display : std::initializer_list<juce::Component*>{osc_display, lfo_display})
+    for (juce::Component* display : std::initializer_list<juce::Component*>{oscDisplay, lfoDisplay})
         if (display) display->repaint();
 }
 
 void ControlPanel::showWhatDependsOn(const Parameter& parameter)
 {
-    if (osc_display) osc_display->refreshIfShowsParameter(parameter.id);
-    if (lfo_display) lfo_display->refreshIfShowsParameter(parameter.id);
+    if (oscDisplay) oscDisplay->refreshIfShowsParameter(parameter.id);
+    if (lfoDisplay) lfoDisplay->refreshIfShowsParameter(parameter.id);
     const SceneStorage& scene = editor.view.scene_storage();
     const auto enable = [&](const Parameter& other, bool has_effect) {
         if (auto* slider = dynamic_cast<COvrinSlider*>(controlOf(other.id))) slider->setDisabled(!has_effect);
     };
-    const bool is_on_grid = parameter.id == editor.synth.storage.get_patch().fx_disable.id ||
-                            parameter.control_type == ct_fx_bypass || parameter.control_type == ct_fx_type;
-    if (is_on_grid && fx_grid) fx_grid->repaint();
+    const bool is_on_map = parameter.id == editor.synth.storage.get_patch().fx_disable.id ||
+                           parameter.control_type == ct_fx_bypass || parameter.control_type == ct_fx_type;
+    if (is_on_map && effectSettings) effectSettings->repaint();
     if (parameter.change_redraws_frame()) repaint(); // it renames those beside it
     switch (parameter.control_type) {
     case ct_fm_routing:
@@ -418,7 +418,7 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
         showModulatorNames();
         break;
     case ct_character:
-        if (osc_display) osc_display->repaint();
+        if (oscDisplay) oscDisplay->repaint();
         break;
     case ct_scene_select:
         if (editor.view.scene() != (parameter.value.i != 0)) editor.requestRebuild();
@@ -435,8 +435,8 @@ void ControlPanel::showWhatDependsOn(const Parameter& parameter)
 void ControlPanel::showModulatorNames()
 {
     const int modulator = editor.view.modulator();
-    if (lfo_title) lfo_title->setText(editor.view.modulator_name(modulator, true));
-    if (mseg_button) mseg_button->setVisible(editor.view.lfo_storage(modulator).shape.value.i == ls_mseg);
+    if (lfoTitle) lfoTitle->setText(editor.view.modulator_name(modulator, true));
+    if (msegButton) msegButton->setVisible(editor.view.lfo_storage(modulator).shape.value.i == ls_mseg);
     for (int source = ms_lfo1; source <= ms_slfo6; ++source)
         if (auto* button = sources[std::size_t(source)])
             button->setLabels(editor.view.modulator_name(source, true));
@@ -445,8 +445,8 @@ void ControlPanel::showModulatorNames()
 
 void ControlPanel::showMidiLearn(const juce::Component* control)
 {
-    midi_learn.setVisible(control != nullptr);
-    if (control) midi_learn.setBounds(control->getBounds());
+    midiLearn.setVisible(control != nullptr);
+    if (control) midiLearn.setBounds(control->getBounds());
 }
 
 // ---- Texts and pictures of the skin

@@ -38,7 +38,7 @@ public:
     ~ControlPanel() override;
 
     // Null for parameters that aren't on show.
-    ValueControl* controlOf(int parameter) const { return of_parameter[std::size_t(parameter)]; }
+    ValueControl* controlOf(int parameter) const { return ofParameter[std::size_t(parameter)]; }
 
     // Brings a control up to date with its parameter, and displays that draw it.
     void show(const Parameter&);
@@ -57,16 +57,16 @@ public:
 
     std::vector<COvrinSlider*> sliders;
     std::array<CModulationSourceButton*, n_modsources> sources{}; // null: shares a button, or has none
-    std::vector<COvrinVuMeter*> fx_meters;                        // of the effect on show
+    std::vector<COvrinVuMeter*> fxMeters;                         // of the effect on show
 
     // What else follows the engine. Null where the skin hides it.
     COvrinVuMeter* level = nullptr;
-    CSwitchControl *mpe = nullptr, *tuning = nullptr, *mseg_button = nullptr;
+    CSwitchControl *mpe = nullptr, *tuning = nullptr, *msegButton = nullptr;
     CNumberField* polyphony = nullptr;
-    CVerticalLabel* lfo_title = nullptr;
-    CEffectSettings* fx_grid = nullptr;
-    COscillatorDisplay* osc_display = nullptr;
-    CLFOGui* lfo_display = nullptr;
+    CVerticalLabel* lfoTitle = nullptr;
+    CEffectSettings* effectSettings = nullptr;
+    COscillatorDisplay* oscDisplay = nullptr;
+    CLFOGui* lfoDisplay = nullptr;
 
 private:
     // ---- Controls that a skin places (skin_controls.cpp)
@@ -109,9 +109,9 @@ private:
 
     OvrinGUIEditor& editor;
     std::vector<std::unique_ptr<juce::Component>> components;
-    CFxMenu* fx_menu = nullptr;
-    CMidiLearnOverlay midi_learn;
-    std::array<ValueControl*, n_total_params> of_parameter{};
+    CFxMenu* fxMenu = nullptr;
+    CMidiLearnOverlay midiLearn;
+    std::array<ValueControl*, n_total_params> ofParameter{};
     std::unordered_map<std::string, std::string> labels; // of the parameters on show, by UI identifier
 };
 

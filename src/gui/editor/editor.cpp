@@ -22,10 +22,10 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     windows.push_back(this);
 
     setWantsKeyboardFocus(true);
-    zoom_factor = float(UserDefaults::get(synth.storage, preferences::zoom));
+    zoomFactor = float(UserDefaults::get(synth.storage, preferences::zoom));
     restoreViewState();
-    unreadable_skin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
-    zoom_factor = limits.accepted(std::min(zoom_factor, limits.largestOnScreen(getScreenDimensions())));
+    unreadableSkin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
+    zoomFactor = limits.accepted(std::min(zoomFactor, limits.largestOnScreen(getScreenDimensions())));
     rebuildControls();
     if (view.state().isMSEGOpen) showMsegEditor();
     startTimer(50);
@@ -37,7 +37,7 @@ OvrinGUIEditor::~OvrinGUIEditor()
     stopTimer();
     cancelPendingUpdate();
     endOpenEdits();
-    if (is_attached) {
+    if (isAttached) {
         writeViewState();
         host->editorClosed(*this);
     }
@@ -46,8 +46,8 @@ OvrinGUIEditor::~OvrinGUIEditor()
 // Some hosts make an editor only to ask for its size: that one leaves no traces in the project.
 void OvrinGUIEditor::parentHierarchyChanged()
 {
-    if (!is_attached && getPeer()) {
-        is_attached = true;
+    if (!isAttached && getPeer()) {
+        isAttached = true;
         host->editorOpened(*this);
         tellOfUnreadableSkin();
     }
@@ -61,7 +61,7 @@ void OvrinGUIEditor::writeViewState() const
     DawExtraState& state = synth.daw_extra_state();
     state.populated = true;
     state.editor = view.state();
-    state.editor.instanceZoomFactor = int(zoom_factor);
+    state.editor.instanceZoomFactor = int(zoomFactor);
     state.editor.isMSEGOpen = isMsegEditorOpen();
     state.editor.mseg_state_populated = true;
 }
@@ -73,7 +73,7 @@ void OvrinGUIEditor::restoreViewState()
     const DawExtraState& state = synth.daw_extra_state();
     if (!state.populated) return;
     const int zoom = state.editor.instanceZoomFactor;
-    if (zoom > 0 && zoom != int(zoom_factor)) zoom_factor = limits.accepted(float(zoom));
+    if (zoom > 0 && zoom != int(zoomFactor)) zoomFactor = limits.accepted(float(zoom));
     view.restore(state.editor);
 }
 
@@ -142,23 +142,23 @@ juce::Component* OvrinGUIEditor::buttonOf(int source) const
 void OvrinGUIEditor::requestRebuild()
 {
     tellWindows([](OvrinGUIEditor& window) {
-        window.rebuild_requested = true;
+        window.rebuildRequested = true;
         window.triggerAsyncUpdate(); // the control that wants it may be calling
     });
 }
 
 void OvrinGUIEditor::rebuildIfPossible()
 {
-    const bool is_busy = is_control_held || is_menu_open(*this) || panels->isQuestionOpen() || isTypeinOpen();
-    if (rebuild_requested && !is_busy && !synth.is_halted()) rebuildControls();
+    const bool is_busy = isControlHeld || is_menu_open(*this) || panels->isQuestionOpen() || isTypeinOpen();
+    if (rebuildRequested && !is_busy && !synth.is_halted()) rebuildControls();
 }
 
 void OvrinGUIEditor::rebuildControls()
 {
     endOpenEdits();
     closeTypein();
-    if (is_control_held) holdControl(false);
-    rebuild_requested = false;
+    if (isControlHeld) holdControl(false);
+    rebuildRequested = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
     view.follow_scene();
     COvrinSlider::sliderMoveRateState = UserDefaults::get(synth.storage, preferences::slider_rate);
@@ -166,7 +166,7 @@ void OvrinGUIEditor::rebuildControls()
     addAndMakeVisible(*next, 0);
     if (controls) controls->setVisible(false); // at once: each control that went would ask where the mouse is
     controls = std::move(next);
-    info->setSkin(current_skin);
+    info->setSkin(currentSkin);
     refreshModulationDisplay();
     followModulator();
 }
@@ -175,7 +175,7 @@ void OvrinGUIEditor::openTypein(std::unique_ptr<juce::Component> window, const S
 {
     closeTypein();
     typein = std::move(window);
-    typed_subject.emplace(subject);
+    typedSubject.emplace(subject);
     addAndMakeVisible(*typein);
 }
 

@@ -46,13 +46,13 @@ public:
     // ---- What is on show
     PatchView view;
     void useAlternate(int source, bool);
-    bool isEditingModulation() const { return edits_modulation; }
+    bool isEditingModulation() const { return editsModulation; }
     Parameter& parameterAt(int id) const;
     Subject subjectAt(int id) const;
     // Calls with the parameter, which stays what it is meanwhile. False: it has become another one before.
     bool lookAt(const Subject&, const std::function<void(Parameter&)>&) const;
 
-    ChosenSnapshot& chosenOscillator() { return chosen_oscillators[view.scene()][view.oscillator()]; }
+    ChosenSnapshot& chosenOscillator() { return chosenOscillators[view.scene()][view.oscillator()]; }
     ChosenSnapshot& chosenEffect();
 
     void selectOscillator(int);
@@ -63,14 +63,14 @@ public:
     void writeViewState() const;
 
     // ---- Look (editor_look.cpp)
-    const std::shared_ptr<Ovrin::UI::Skin>& skin() const { return current_skin; }
-    const std::shared_ptr<OvrinBitmaps>& bitmaps() const { return bitmap_store; }
+    const std::shared_ptr<Ovrin::UI::Skin>& skin() const { return currentSkin; }
+    const std::shared_ptr<OvrinBitmaps>& bitmaps() const { return bitmapStore; }
     ColourFinder colours() const;
     Overlays& overlays() { return *panels; }
     void setupSkinFromEntry(const SkinCatalog::Entry&); // the default skin when it can't be read
     void reloadSkin();                                  // from its folder
 
-    float zoomPercent() const { return zoom_factor; }
+    float zoomPercent() const { return zoomFactor; }
     const WindowZoom& zoomLimits() const { return limits; }
     void setZoom(float percent, bool resize_window = true);
 
@@ -96,7 +96,7 @@ public:
     void edit(int id, float value01) { edit(subjectAt(id), value01); }
     juce::Component* controlOf(int parameter) const; // null: it isn't on show
     juce::Component* buttonOf(int source) const;
-    int copied_time_edit_mode = 0; // of the envelope in the clipboard
+    int copiedTimeEditMode = 0; // of the envelope in the clipboard
 
     // A small window beside a control, one at a time. It closes when any control is used, and when the host
     // brings something else to the place of its subject.
@@ -139,7 +139,7 @@ public:
     void showAboutBox(int grid = 0); // above 0: lines at that distance, for makers of skins
 
     // ---- The window
-    float zoom() const override { return zoom_factor / 100.f; }
+    float zoom() const override { return zoomFactor / 100.f; }
     bool constrainWindow(int& width, int& height) const override;
     void windowResized(int width, int height) override;
     bool keyPressed(const juce::KeyPress&) override;
@@ -200,27 +200,27 @@ private:
     void changeSkin(std::shared_ptr<Ovrin::UI::Skin>, const std::string& complaint);
     void drawIcon(juce::Graphics&, juce::Rectangle<int>) const;
 
-    std::shared_ptr<Ovrin::UI::Skin> current_skin;
-    std::shared_ptr<OvrinBitmaps> bitmap_store;
-    std::string unreadable_skin; // why the user's choice isn't on show
+    std::shared_ptr<Ovrin::UI::Skin> currentSkin;
+    std::shared_ptr<OvrinBitmaps> bitmapStore;
+    std::string unreadableSkin; // why the user's choice isn't on show
     WindowZoom limits;
-    float zoom_factor = 100.f; // percent
+    float zoomFactor = 100.f; // percent
 
     std::shared_ptr<MessageInbox> inbox;    // of all windows
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
-    std::pair<int, int> edited_envelope; // scene and source that the envelope editor is open for
-    std::unique_ptr<juce::Component> typein, about_box;
+    std::pair<int, int> editedEnvelope; // scene and source that the envelope editor is open for
+    std::unique_ptr<juce::Component> typein, aboutBox;
     static void discard(std::unique_ptr<juce::Component>);
-    std::optional<Subject> typed_subject;
+    std::optional<Subject> typedSubject;
 
-    ChosenSnapshot chosen_oscillators[n_scenes][n_oscs], chosen_effects[n_fx_slots];
-    bool edits_modulation = false;
-    int pointed_parameter = -1; // the mouse is over its slider
-    bool rebuild_requested = false;
-    bool is_attached = false; // to a window
-    bool is_control_held = false;
-    int patch_countdown = -1; // cycles until a patch that was asked for is missed; -1: none was
-    std::multiset<int> open_edits;
+    ChosenSnapshot chosenOscillators[n_scenes][n_oscs], chosenEffects[n_fx_slots];
+    bool editsModulation = false;
+    int pointedParameter = -1; // the mouse is over its slider
+    bool rebuildRequested = false;
+    bool isAttached = false; // to a window
+    bool isControlHeld = false;
+    int patchCountdown = -1; // cycles until a patch that was asked for is missed; -1: none was
+    std::multiset<int> openEdits;
 };

@@ -8,12 +8,12 @@
 
 ColourFinder OvrinGUIEditor::colours() const
 {
-    return [this](const std::string& id) { return current_skin->getColor(id); };
+    return [this](const std::string& id) { return currentSkin->getColor(id); };
 }
 
 void OvrinGUIEditor::drawIcon(juce::Graphics& g, juce::Rectangle<int> place) const
 {
-    bitmap_store->getBitmap(Ovrin::Skin::OVRIN_ICON)->draw(g, place.toFloat());
+    bitmapStore->getBitmap(Ovrin::Skin::OVRIN_ICON)->draw(g, place.toFloat());
 }
 
 static std::string takeSkinErrorText()
@@ -26,13 +26,13 @@ static std::string takeSkinErrorText()
 // Reads the skin and takes its size. False when it can't be read.
 bool OvrinGUIEditor::useSkin(std::shared_ptr<Ovrin::UI::Skin> skin)
 {
-    current_skin = std::move(skin);
-    bitmap_store = std::make_shared<OvrinBitmaps>();
-    const bool is_read = current_skin->reloadSkin(bitmap_store);
-    limits.baseWidth = current_skin->szx;
-    limits.baseHeight = current_skin->szy;
-    limits.levels = current_skin->zoomLevels;
-    zoom_factor = limits.accepted(zoom_factor);
+    currentSkin = std::move(skin);
+    bitmapStore = std::make_shared<OvrinBitmaps>();
+    const bool is_read = currentSkin->reloadSkin(bitmapStore);
+    limits.baseWidth = currentSkin->szx;
+    limits.baseHeight = currentSkin->szy;
+    limits.levels = currentSkin->zoomLevels;
+    zoomFactor = limits.accepted(zoomFactor);
     setSize(limits.baseWidth, limits.baseHeight);
     return is_read;
 }
@@ -62,8 +62,8 @@ void OvrinGUIEditor::changeSkin(std::shared_ptr<Ovrin::UI::Skin> skin, const std
 void OvrinGUIEditor::tellOfUnreadableSkin()
 {
     static std::string told; // every window finds the same
-    if (unreadable_skin.empty() || unreadable_skin == told) return;
-    told = unreadable_skin;
+    if (unreadableSkin.empty() || unreadableSkin == told) return;
+    told = unreadableSkin;
     panels->tell("Unable to load your skin! Reverting the skin to Ovrin Classic.\n\nSkin Error:\n" + told,
                  "Skin Loading Error");
 }
@@ -77,7 +77,7 @@ void OvrinGUIEditor::setupSkinFromEntry(const SkinCatalog::Entry& entry)
 
 void OvrinGUIEditor::reloadSkin()
 {
-    changeSkin(current_skin, "Unable to load skin! Reverting the skin to Ovrin Classic.\n\nSkin error:\n");
+    changeSkin(currentSkin, "Unable to load skin! Reverting the skin to Ovrin Classic.\n\nSkin error:\n");
 }
 
 // ---- Zoom
@@ -91,8 +91,8 @@ void OvrinGUIEditor::setZoom(float percent, bool resize_window)
     // Who drags the window sees where it ends. Beyond the screen there would be no way back.
     if (resize_window) percent = std::min(percent, limits.largestOnScreen(getScreenDimensions()));
     const float accepted = limits.accepted(percent);
-    if (accepted == zoom_factor && !resize_window) return;
-    zoom_factor = accepted;
+    if (accepted == zoomFactor && !resize_window) return;
+    zoomFactor = accepted;
     zoomChanged(resize_window);
 }
 
@@ -106,5 +106,5 @@ bool OvrinGUIEditor::constrainWindow(int& width, int& height) const
 void OvrinGUIEditor::windowResized(int width, int height)
 {
     if (UserDefaults::get(synth.storage, preferences::drag_resize))
-        setZoom(limits.zoomForWindow(width, height, zoom_factor), false);
+        setZoom(limits.zoomForWindow(width, height, zoomFactor), false);
 }

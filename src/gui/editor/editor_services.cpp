@@ -16,15 +16,15 @@
 
 void OvrinGUIEditor::beginEdit(int parameter)
 {
-    open_edits.insert(parameter);
+    openEdits.insert(parameter);
     host->beginEdit(parameter);
 }
 
 void OvrinGUIEditor::endEdit(int parameter)
 {
-    const auto open = open_edits.find(parameter);
-    if (open == open_edits.end()) return; // it has ended with the controls
-    open_edits.erase(open);
+    const auto open = openEdits.find(parameter);
+    if (open == openEdits.end()) return; // it has ended with the controls
+    openEdits.erase(open);
     host->endEdit(parameter);
 }
 
@@ -34,7 +34,7 @@ void OvrinGUIEditor::controlReleased(const ValueControl& control)
     const auto* slider = dynamic_cast<const COvrinSlider*>(&control);
     if (!slider) holdControl(false);
     if (!slider || slider->wasDragged()) info->hide();
-    if (open_edits.contains(control.parameter))
+    if (openEdits.contains(control.parameter))
         endEdit(control.parameter);
     else // it was a depth
         projectChanged();
@@ -42,7 +42,7 @@ void OvrinGUIEditor::controlReleased(const ValueControl& control)
 
 void OvrinGUIEditor::endOpenEdits()
 {
-    while (!open_edits.empty()) endEdit(*open_edits.begin());
+    while (!openEdits.empty()) endEdit(*openEdits.begin());
 }
 
 void OvrinGUIEditor::edit(const Subject& subject, float value01)
@@ -110,7 +110,7 @@ void OvrinGUIEditor::projectChanged()
 void OvrinGUIEditor::holdControl(bool held)
 {
     if (held) closeTypein();
-    is_control_held = held;
+    isControlHeld = held;
     info->hold(held);
 }
 
@@ -132,9 +132,9 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
         const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
         const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);
         if (scenes && type == ct_scene_select)
-            openMenuAtMouse(sceneMenu(*this, (scenes->columns > 1 ? at.x : at.y) >= 0.5f));
+            openMenuAtMouse(scene_menu(*this, (scenes->columns > 1 ? at.x : at.y) >= 0.5f));
         else
-            openMenuAtMouse(parameterMenu(*this, id));
+            openMenuAtMouse(parameter_menu(*this, id));
         return true;
     }
     if (event.getNumberOfClicks() >= 2) {
@@ -215,7 +215,7 @@ void OvrinGUIEditor::wavetableRequested()
 // Empty when the host has put another effect there since.
 ChosenSnapshot& OvrinGUIEditor::chosenEffect()
 {
-    ChosenSnapshot& chosen = chosen_effects[view.effect()];
+    ChosenSnapshot& chosen = chosenEffects[view.effect()];
     const FxStorage& effect = view.effect_storage();
     const int type = effect.type.value.i, member = has_members(type) ? int(effect.p[0].value.i) : -1;
     const bool has_come = !synth.effects[view.effect()].has_request();
@@ -227,8 +227,8 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
-    const ChosenSnapshot replaced = std::exchange(chosen_effects[target], chosen_effects[source]);
-    if (move != FxMove::copy) chosen_effects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
+    const ChosenSnapshot replaced = std::exchange(chosenEffects[target], chosenEffects[source]);
+    if (move != FxMove::copy) chosenEffects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
     synth.effects.reorder_fx(source, target, move);
     synth.apply_requests();
     projectChanged();
@@ -236,7 +236,7 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 
 void OvrinGUIEditor::showFxSettingsMenu(int scene)
 {
-    openMenuAtMouse(effectSettingsMenu(*this, scene));
+    openMenuAtMouse(effect_settings_menu(*this, scene));
 }
 
 int OvrinGUIEditor::currentPatch() const
@@ -261,7 +261,7 @@ void OvrinGUIEditor::openPatchFile()
 
 void OvrinGUIEditor::requestPatch(const std::string& file)
 {
-    patch_countdown = 200; // 10 seconds
+    patchCountdown = 200; // 10 seconds
     synth.patches.request_file(file);
 }
 
@@ -300,14 +300,14 @@ void OvrinGUIEditor::showAboutBox(int grid)
 {
     dismissAboutBox();
     if (grid > 0)
-        about_box = std::make_unique<CGridOverlay>(*this, grid);
+        aboutBox = std::make_unique<CGridOverlay>(*this, grid);
     else
-        about_box = std::make_unique<CAboutBox>(*this, synth.storage, synth.host_name(), skin(), bitmaps());
-    about_box->setBounds(0, 0, skin()->szx, skin()->szy);
-    addAndMakeVisible(*about_box);
+        aboutBox = std::make_unique<CAboutBox>(*this, synth.storage, synth.host_name(), skin(), bitmaps());
+    aboutBox->setBounds(0, 0, skin()->szx, skin()->szy);
+    addAndMakeVisible(*aboutBox);
 }
 
 void OvrinGUIEditor::dismissAboutBox()
 {
-    if (about_box) discard(std::move(about_box));
+    if (aboutBox) discard(std::move(aboutBox));
 }

@@ -23,13 +23,13 @@ void OvrinGUIEditor::closeMsegEditor()
 void OvrinGUIEditor::showMsegEditor()
 {
     if (view.lfo_storage(view.modulator()).shape.value.i != ls_mseg) return;
-    edited_envelope = {view.scene(), view.modulator()};
+    editedEnvelope = {view.scene(), view.modulator()};
     const int lfo = view.modulator() - ms_lfo1;
     auto content = std::make_unique<MSEGEditor>(*this, synth.storage, view.scene(), lfo,
                                                 MovementMode(view.time_edit_mode(view.scene(), lfo)),
-                                                current_skin, bitmap_store);
+                                                currentSkin, bitmapStore);
     content->onEnvelopeChange = [this] {
-        if (controls->lfo_display) controls->lfo_display->repaint();
+        if (controls->lfoDisplay) controls->lfoDisplay->repaint();
     };
     content->onMovementMode = [this](MovementMode mode) { // of the next one, too
         view.set_time_edit_modes(mode);
@@ -37,11 +37,11 @@ void OvrinGUIEditor::showMsegEditor()
 
     using Ovrin::Skin::Connector;
     const auto place =
-        current_skin->findOrAddControl(Connector::connectorByNonParameterConnection(Connector::mseg_editor));
+        currentSkin->findOrAddControl(Connector::connectorByNonParameterConnection(Connector::mseg_editor));
     const std::string owner = lfo < n_lfos_voice ? "Voice" : "Scene";
     const std::string title = owner + " MSEG " + std::to_string(lfo % n_lfos_voice + 1) + " Editor";
     const auto show_state = [this](bool is_open) {
-        if (controls->mseg_button) controls->mseg_button->setValue(is_open);
+        if (controls->msegButton) controls->msegButton->setValue(is_open);
     };
     panels->addEditorOverlay(std::move(content), title, msegEditorOverlay, {place->x, place->y}, true,
                              [show_state] { show_state(false); });
@@ -60,7 +60,7 @@ void OvrinGUIEditor::followModulator()
     if (!content) return;
     if (view.lfo_storage(view.modulator()).shape.value.i != ls_mseg)
         closeMsegEditor();
-    else if (edited_envelope == std::pair(view.scene(), view.modulator()))
+    else if (editedEnvelope == std::pair(view.scene(), view.modulator()))
         content->forceRefresh();
     else
         showMsegEditor();

@@ -30,8 +30,8 @@ void OvrinGUIEditor::runIdleCycle()
             if (!is_project) window.showUsedEffect();
         });
     if (news.refresh_editor.exchange(false))
-        tellWindows([](Window& window) { window.rebuild_requested = true; });
-    if (typein && !isPresent(*typed_subject)) closeTypein(); // another effect has come
+        tellWindows([](Window& window) { window.rebuildRequested = true; });
+    if (typein && !isPresent(*typedSubject)) closeTypein(); // another effect has come
     followPatchRequest();
     rebuildIfPossible();
 
@@ -46,9 +46,9 @@ void OvrinGUIEditor::runIdleCycle()
 
 void OvrinGUIEditor::showProject()
 {
-    const float zoom_before = zoom_factor;
+    const float zoom_before = zoomFactor;
     restoreViewState();
-    if (zoom_factor != zoom_before) setZoom(zoom_factor); // a window keeps the size that it was dragged to
+    if (zoomFactor != zoom_before) setZoom(zoomFactor); // a window keeps the size that it was dragged to
     rebuildControls();
     if (view.state().isMSEGOpen) showMsegEditor();
 }
@@ -60,11 +60,11 @@ void OvrinGUIEditor::showPatch()
     panels->closePrompt();
     closeTypein();
     if (isMsegEditorOpen()) showMsegEditor();
-    if (is_control_held) holdControl(false);
-    edits_modulation = false;
-    for (auto& chosen : chosen_effects) chosen = {};
-    for (auto& of_scene : chosen_oscillators) std::ranges::fill(of_scene, ChosenSnapshot());
-    rebuild_requested = true;
+    if (isControlHeld) holdControl(false);
+    editsModulation = false;
+    for (auto& chosen : chosenEffects) chosen = {};
+    for (auto& of_scene : chosenOscillators) std::ranges::fill(of_scene, ChosenSnapshot());
+    rebuildRequested = true;
 }
 
 // Somebody who chose a patch wants to see what makes its sound, not an empty slot.
@@ -107,11 +107,11 @@ void OvrinGUIEditor::showMessages()
 // Where neither comes, the user is told.
 void OvrinGUIEditor::followPatchRequest()
 {
-    if (patch_countdown < 0) return;
+    if (patchCountdown < 0) return;
     const int waiting = synth.patches.waiting_patch();
     if (waiting < 0)
-        patch_countdown = -1;
-    else if (--patch_countdown < 0)
+        patchCountdown = -1;
+    else if (--patchCountdown < 0)
         panels->tell(
             "Loading patch " + std::to_string(waiting) +
                 " has not occured after 200 idle cycles. This means"
@@ -133,10 +133,10 @@ void OvrinGUIEditor::followStatus()
     }
     if (view.oscillator_storage().wt.refresh_display.exchange(false))
         tellWindows([](const OvrinGUIEditor& window) { window.controls->repaint(); });
-    if (controls->lfo_display) {
-        controls->lfo_display->setTimeSignature(synth.editor.time_sig_numerator,
-                                                synth.editor.time_sig_denominator);
-        controls->lfo_display->refreshIfTempoSynced();
+    if (controls->lfoDisplay) {
+        controls->lfoDisplay->setTimeSignature(synth.editor.time_sig_numerator,
+                                               synth.editor.time_sig_denominator);
+        controls->lfoDisplay->refreshIfTempoSynced();
     }
     if (controls->polyphony) controls->polyphony->setPlayingVoices(synth.editor.voice_count);
 }
@@ -147,8 +147,8 @@ void OvrinGUIEditor::followLevels()
     const std::unique_lock lock(synth.storage.patch_mutex, std::try_to_lock); // while the effect stays
     const Effect* effect = lock ? synth.effects[view.effect()].running_effect() : nullptr;
     if (!effect) return;
-    for (std::size_t i = 0; i < controls->fx_meters.size(); ++i)
-        controls->fx_meters[i]->setLevels(effect->meter_values[2 * i], effect->meter_values[2 * i + 1]);
+    for (std::size_t i = 0; i < controls->fxMeters.size(); ++i)
+        controls->fxMeters[i]->setLevels(effect->meter_values[2 * i], effect->meter_values[2 * i + 1]);
 }
 
 void OvrinGUIEditor::followMidiLearn()

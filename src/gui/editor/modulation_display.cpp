@@ -29,7 +29,8 @@ void ControlPanel::addModulationSources()
             editor.modulationSourceClicked(source, on_right_edge);
         };
         button->onModifierClick = unlessMiddle([&editor = editor, source](const juce::MouseEvent& event) {
-            if (event.mods.isRightButtonDown()) editor.openMenuAtMouse(modulationSourceMenu(editor, source));
+            if (event.mods.isRightButtonDown())
+                editor.openMenuAtMouse(modulation_source_menu(editor, source));
             return event.mods.isRightButtonDown();
         });
         if (!is_macro(source)) continue;
@@ -55,7 +56,7 @@ void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
 {
     closeTypein();
     if (!on_right_edge || !is_lfo(source)) {
-        if (source == view.source_button()) edits_modulation = !edits_modulation;
+        if (source == view.source_button()) editsModulation = !editsModulation;
         view.select_source(source);
     }
     selectModulator(source);
@@ -65,9 +66,9 @@ void OvrinGUIEditor::modulationSourceClicked(int source, bool on_right_edge)
 void OvrinGUIEditor::toggleModulationEditing()
 {
     if (!controls->sources[ms_lfo1]) return; // the skin has none to choose from
-    if (is_control_held) return;             // which has begun to change the other one
+    if (isControlHeld) return;               // which has begun to change the other one
     for (COvrinSlider* slider : controls->sliders) slider->endOpenEdit(); // the wheel's
-    edits_modulation = !edits_modulation;
+    editsModulation = !editsModulation;
     info->hide();
     refreshModulationDisplay();
 }
@@ -92,7 +93,7 @@ COvrinSlider::Modulation OvrinGUIEditor::modulationOf(int parameter) const
             .is_present = matrix.is_param_modulated(parameter),
             .is_selected = matrix.is_modulated(parameter, source),
             .is_two_sided = matrix.is_bipolar_modsource(source),
-            .is_edited = edits_modulation};
+            .is_edited = editsModulation};
 }
 
 void OvrinGUIEditor::showModulationSources()
@@ -108,12 +109,12 @@ void OvrinGUIEditor::showModulationSources()
             const int shown = button->shownSource();
             states[std::size_t(source)] = {
                 .selection = source != view.source_button() ? Button::not_selected
-                             : edits_modulation             ? Button::armed
+                             : editsModulation              ? Button::armed
                                                             : Button::selected,
                 .is_used = synth.modulation.is_modsource_used(shown),
                 .is_on_show = source == view.modulator(),
                 .is_pointed_at =
-                    pointed_parameter >= 0 && synth.modulation.is_modulated(pointed_parameter, shown),
+                    pointedParameter >= 0 && synth.modulation.is_modulated(pointedParameter, shown),
                 .is_bipolar = is_macro(source) && synth.modulation.is_bipolar_modsource(source)};
         }
     }
@@ -128,7 +129,7 @@ void OvrinGUIEditor::showModulationSources()
 
 void OvrinGUIEditor::highlightModSourcesOfParameter(int parameter)
 {
-    pointed_parameter = parameter;
+    pointedParameter = parameter;
     showModulationSources();
 }
 
@@ -141,7 +142,7 @@ void OvrinGUIEditor::clearModSourceHighlights()
 
 bool OvrinGUIEditor::editsDepthOf(int parameter) const
 {
-    return edits_modulation && synth.modulation.is_valid_modulation(parameter, view.modsource());
+    return editsModulation && synth.modulation.is_valid_modulation(parameter, view.modsource());
 }
 
 void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)

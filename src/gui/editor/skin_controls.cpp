@@ -135,7 +135,7 @@ std::unique_ptr<ValueControl> ControlPanel::makeSlider(const Wanted& wanted) con
     slider->label = ask(&Parameter::get_label);
     slider->isBipolar = ask(&Parameter::is_bipolar);
     slider->isDeactivated = ask(&Parameter::is_deactivated);
-    slider->move_rate = parameter.move_rate;
+    slider->moveRate = parameter.move_rate;
     if (parameter.value_kind != ValueKind::floating)
         slider->steps = parameter.max_value.i - parameter.min_value.i;
     return slider;

@@ -18,7 +18,7 @@ public:
         refresh();
     }
 
-    std::function<void()> onChange; // what is shown
+    std::function<void()> on_change; // what is shown
 
     const MSEGStorage& shown() const { return envelope; }
     bool is_unipolar() const { return lfo.unipolar.value.b; }
@@ -36,7 +36,7 @@ public:
             const std::lock_guard playing(storage.engine_mutex);
             played = envelope;
         }
-        if (onChange) onChange();
+        if (on_change) on_change();
     }
 
     void refresh(); // after changes from elsewhere, of the LFO's parameters too

@@ -17,33 +17,33 @@ void MSEGCanvas::envelopeChanged()
     const EnvelopePlot place = plot();
     curve = EnvelopeCurve(place, ms, envelope.deform(), envelope.is_unipolar() ? -1.f : 0.f);
     handles = place_handles(place, ms);
-    if (drag == Drag::none) point_at(mouse);
+    if (drag == Drag::none) pointAt(mouse);
     repaint();
 }
 
 // ---- Places
 
-std::optional<EnvelopeHandle> MSEGCanvas::handle_at(juce::Point<float> at) const
+std::optional<EnvelopeHandle> MSEGCanvas::handleAt(juce::Point<float> at) const
 {
     const auto found =
         std::ranges::find_if(handles, [&](const PlacedHandle& handle) { return handle.place.contains(at); });
     return found == handles.end() ? std::nullopt : std::optional<EnvelopeHandle>(*found);
 }
 
-int MSEGCanvas::segment_at(juce::Point<float> at) const
+int MSEGCanvas::segmentAt(juce::Point<float> at) const
 {
     const EnvelopePlot place = plot();
     return place.area.contains(at) ? segment_under(envelope.shown(), place.time_at(at.x)) : -1;
 }
 
-void MSEGCanvas::point_at(juce::Point<float> at)
+void MSEGCanvas::pointAt(juce::Point<float> at)
 {
     mouse = at;
-    const auto handle = handle_at(at);
-    const int segment = handle ? handle->segment(envelope.shown()) : segment_at(at);
-    if (handle != pointed || segment != hovered_segment) repaint();
+    const auto handle = handleAt(at);
+    const int segment = handle ? handle->segment(envelope.shown()) : segmentAt(at);
+    if (handle != pointed || segment != hoveredSegment) repaint();
     pointed = handle;
-    hovered_segment = segment;
+    hoveredSegment = segment;
 
     if (!handle || handle->is_loop_marker()) return setMouseCursor(juce::MouseCursor::NormalCursor);
     const bool moves_in_time = handle->kind == EnvelopeHandle::node ||
@@ -54,12 +54,12 @@ void MSEGCanvas::point_at(juce::Point<float> at)
 
 void MSEGCanvas::mouseMove(const juce::MouseEvent& event)
 {
-    point_at(event.position);
+    pointAt(event.position);
 }
 
 void MSEGCanvas::mouseExit(const juce::MouseEvent&)
 {
-    point_at(nowhere);
+    pointAt(nowhere);
 }
 
 // ---- Presses and drags
@@ -69,9 +69,9 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
     const auto at = event.position;
     const EnvelopePlot place = plot();
     const bool is_inside = place.area.contains(at);
-    point_at(at);
+    pointAt(at);
     if (event.mods.isRightButtonDown()) {
-        if (is_inside || pointed) open_segment_menu(at);
+        if (is_inside || pointed) openSegmentMenu(at);
         return;
     }
     const bool is_double_click = cursor.clicks(event) % 2 == 0;
@@ -89,17 +89,17 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
                        !event.mods.isMiddleButtonDown();
     if (draws && !(pointed && pointed->kind == EnvelopeHandle::control_point)) {
         drag = Drag::values;
-        drawn_to = at;
+        drawnTo = at;
         return;
     }
     if (pointed) {
         drag = Drag::handle;
         dragged = *pointed;
-        loop_marker_time = place.time_at(at.x);
+        loopMarkerTime = place.time_at(at.x);
     }
     else {
         drag = Drag::view;
-        view_movement = {};
+        viewMovement = {};
         setMouseCursor(juce::MouseCursor::DraggingHandCursor);
     }
     repaint();
@@ -107,9 +107,9 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
 
 void MSEGCanvas::mouseDrag(const juce::MouseEvent& event)
 {
-    if (drag == Drag::values) draw_values(event);
-    if (drag == Drag::handle) drag_handle_by(cursor.movement(event), event);
-    if (drag == Drag::view) drag_view_by(cursor.movement(event), event);
+    if (drag == Drag::values) drawValues(event);
+    if (drag == Drag::handle) dragHandleBy(cursor.movement(event), event);
+    if (drag == Drag::view) dragViewBy(cursor.movement(event), event);
 }
 
 SnapSteps MSEGCanvas::snap(const juce::ModifierKeys& keys) const
@@ -117,21 +117,21 @@ SnapSteps MSEGCanvas::snap(const juce::ModifierKeys& keys) const
     return snap_steps(envelope.shown(), envelope.is_unipolar(), keys.isCtrlDown(), keys.isAltDown());
 }
 
-void MSEGCanvas::drag_handle_by(juce::Point<float> movement, const juce::MouseEvent& event)
+void MSEGCanvas::dragHandleBy(juce::Point<float> movement, const juce::MouseEvent& event)
 {
     const EnvelopePlot place = plot();
     if (event.mods.isShiftDown()) movement *= 0.2f;
     if (dragged.kind == EnvelopeHandle::node && dragged.index == envelope.shown().n_activeSegments) {
         // The last node stays at the edge while the envelope grows: faster, the further the mouse is beyond
         // it. A hidden one is always near to where it was pressed.
-        const float x = cursor.isHidden() ? event.mouseDownPosition.x + movement.x : event.position.x;
+        const float x = cursor.is_hidden() ? event.mouseDownPosition.x + movement.x : event.position.x;
         movement.x *= std::max(1.f, 0.1f * (x - place.canvas.getRight()));
     }
     if (dragged.is_loop_marker())
-        loop_marker_time = reachable_time(envelope.shown(), dragged.kind, place.time_at(event.position.x));
+        loopMarkerTime = reachable_time(envelope.shown(), dragged.kind, place.time_at(event.position.x));
     const HandleMovement by = {.time = place.duration_of(movement.x),
                                .value = -2.f * movement.y / place.area.getHeight(),
-                               .time_under_mouse = loop_marker_time,
+                               .time_under_mouse = loopMarkerTime,
                                .mode = movementMode,
                                .snap = snap(event.mods)};
     envelope.change([&](MSEGStorage& ms) {
@@ -139,14 +139,14 @@ void MSEGCanvas::drag_handle_by(juce::Point<float> movement, const juce::MouseEv
         MSEGModel::rebuild_cache(ms);
         if (dragged.kind == EnvelopeHandle::node) follow_node(ms, dragged.index);
     });
-    hovered_segment = dragged.segment(envelope.shown());
-    has_edited = true;
+    hoveredSegment = dragged.segment(envelope.shown());
+    hasEdited = true;
 }
 
-void MSEGCanvas::draw_values(const juce::MouseEvent& event)
+void MSEGCanvas::drawValues(const juce::MouseEvent& event)
 {
     const EnvelopePlot place = plot();
-    const auto way = event.position - std::exchange(drawn_to, event.position);
+    const auto way = event.position - std::exchange(drawnTo, event.position);
     const float length = std::max(way.getDistanceFromOrigin(), 1.f);
     const float step = snap(event.mods).value;
     envelope.change([&](MSEGStorage& ms) {
@@ -156,8 +156,8 @@ void MSEGCanvas::draw_values(const juce::MouseEvent& event)
             draw_value(ms, place.time_at(at.x), place.value_at(at.y), step);
         }
     });
-    hovered_segment = segment_at(event.position);
-    has_edited = true;
+    hoveredSegment = segmentAt(event.position);
+    hasEdited = true;
 }
 
 // The mouse appears again on the handle that it has moved, or else where it was pressed.
@@ -173,9 +173,9 @@ void MSEGCanvas::mouseUp(const juce::MouseEvent& event)
         if (placed != handles.end() && !stays) at = placed->place.getCentre();
     }
     cursor.release(event, at);
-    point_at(at);
+    pointAt(at);
     repaint();
-    if (std::exchange(has_edited, false)) editor.projectChanged();
+    if (std::exchange(hasEdited, false)) editor.projectChanged();
 }
 
 // ---- The time on show
@@ -192,12 +192,12 @@ void MSEGCanvas::scroll(float amount)
 }
 
 // Upwards and downwards zooms, to the sides scrolls.
-void MSEGCanvas::drag_view_by(juce::Point<float> movement, const juce::MouseEvent& event)
+void MSEGCanvas::dragViewBy(juce::Point<float> movement, const juce::MouseEvent& event)
 {
     constexpr float least = 3.f;
-    view_movement += movement;
-    if (view_movement.getDistanceFromOrigin() <= least) return;
-    const auto [x, y] = std::exchange(view_movement, {});
+    viewMovement += movement;
+    if (viewMovement.getDistanceFromOrigin() <= least) return;
+    const auto [x, y] = std::exchange(viewMovement, {});
     const auto area = plot().area;
     if (std::fabs(x) > std::fabs(y))
         scroll(-x / area.getWidth());
@@ -209,9 +209,9 @@ void MSEGCanvas::drag_view_by(juce::Point<float> movement, const juce::MouseEven
 void MSEGCanvas::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
     const bool is_sideways = std::fabs(wheel.deltaX) > std::fabs(wheel.deltaY);
-    wheel_direction = std::clamp(wheel_direction + (is_sideways ? -1 : 1), -3, 3);
+    wheelDirection = std::clamp(wheelDirection + (is_sideways ? -1 : 1), -3, 3);
     const float amount = 0.1f * WheelNotches::turned(wheel);
-    wheel_direction < -1 ? scroll(amount) : zoom(event.position.x, amount);
+    wheelDirection < -1 ? scroll(amount) : zoom(event.position.x, amount);
 }
 
 void MSEGCanvas::mouseMagnify(const juce::MouseEvent& event, float scale)

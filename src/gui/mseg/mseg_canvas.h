@@ -47,36 +47,36 @@ private:
 
     // ---- Places
     EnvelopePlot plot() const { return {getLocalBounds().toFloat(), envelope.shown()}; }
-    std::optional<EnvelopeHandle> handle_at(juce::Point<float>) const;
-    int segment_at(juce::Point<float>) const; // -1: outside the curve's area
-    void point_at(juce::Point<float>);
+    std::optional<EnvelopeHandle> handleAt(juce::Point<float>) const;
+    int segmentAt(juce::Point<float>) const; // -1: outside the curve's area
+    void pointAt(juce::Point<float>);
 
     // ---- Gestures
-    void drag_handle_by(juce::Point<float> movement, const juce::MouseEvent&);
-    void draw_values(const juce::MouseEvent&);
-    void drag_view_by(juce::Point<float> movement, const juce::MouseEvent&);
+    void dragHandleBy(juce::Point<float> movement, const juce::MouseEvent&);
+    void drawValues(const juce::MouseEvent&);
+    void dragViewBy(juce::Point<float> movement, const juce::MouseEvent&);
     void zoom(float x, float amount);
     void scroll(float amount);
     SnapSteps snap(const juce::ModifierKeys&) const;
 
     // ---- The menu of a segment (segment_menu.cpp)
-    void open_segment_menu(juce::Point<float>);
+    void openSegmentMenu(juce::Point<float>);
     template <class Edit> std::function<void()> later(Edit); // as the action of a menu's entry
-    void add_loop_entries(Menu&, int segment, float time);
-    void add_actions(Menu&, int segment, float time, float value);
-    void add_shapes(Menu&);
-    void add_settings(Menu&, int segment);
-    void add_types(Menu&, int segment);
+    void addLoopEntries(Menu&, int segment, float time);
+    void addActions(Menu&, int segment, float time, float value);
+    void addShapes(Menu&);
+    void addSettings(Menu&, int segment);
+    void addTypes(Menu&, int segment);
 
     // ---- Drawing (mseg_canvas_drawing.cpp)
     juce::Colour colour(const char* name) const { return skin->getColor(std::string("msegeditor.") + name); }
-    void draw_loop_region(juce::Graphics&, const EnvelopePlot&) const;
-    void draw_fill(juce::Graphics&, const EnvelopePlot&) const;
-    void draw_grids(juce::Graphics&, const EnvelopePlot&) const;
-    void draw_loop_on_axis(juce::Graphics&, const EnvelopePlot&) const;
-    void draw_loop_marker(juce::Graphics&, const EnvelopePlot&, EnvelopeHandle::Kind, float x, float y) const;
-    void draw_axes(juce::Graphics&, const EnvelopePlot&) const;
-    void draw_handles(juce::Graphics&, const EnvelopePlot&) const;
+    void drawLoopRegion(juce::Graphics&, const EnvelopePlot&) const;
+    void drawFill(juce::Graphics&, const EnvelopePlot&) const;
+    void drawGrids(juce::Graphics&, const EnvelopePlot&) const;
+    void drawLoopOnAxis(juce::Graphics&, const EnvelopePlot&) const;
+    void drawLoopMarker(juce::Graphics&, const EnvelopePlot&, EnvelopeHandle::Kind, float x, float y) const;
+    void drawAxes(juce::Graphics&, const EnvelopePlot&) const;
+    void drawHandles(juce::Graphics&, const EnvelopePlot&) const;
 
     EditorServices& editor;
     const OvrinStorage& storage;
@@ -87,14 +87,14 @@ private:
     static constexpr juce::Point<float> nowhere{-1000.f, -1000.f};
     juce::Point<float> mouse = nowhere;
     std::optional<EnvelopeHandle> pointed;
-    int hovered_segment = -1;
+    int hoveredSegment = -1;
 
     Drag drag = Drag::none;
     EnvelopeHandle dragged{};
-    juce::Point<float> view_movement; // not yet followed
-    juce::Point<float> drawn_to;      // where values are drawn
-    float loop_marker_time = 0.f;     // of the dragged one: between the nodes
-    bool has_edited = false;
+    juce::Point<float> viewMovement; // not yet followed
+    juce::Point<float> drawnTo;      // where values are drawn
+    float loopMarkerTime = 0.f;      // of the dragged one: between the nodes
+    bool hasEdited = false;
     Ovrin::UI::CursorControlAdapter cursor;
-    int wheel_direction = 0; // of the last few turns: below -1 sideways
+    int wheelDirection = 0; // of the last few turns: below -1 sideways
 };

@@ -35,11 +35,11 @@ void MSEGCanvas::paint(juce::Graphics& g)
     if (!skin) return;
     const EnvelopePlot place = plot();
     g.fillAll(colour("background"));
-    draw_loop_region(g, place);
-    draw_fill(g, place);
-    draw_grids(g, place);
-    draw_loop_on_axis(g, place);
-    draw_axes(g, place);
+    drawLoopRegion(g, place);
+    drawFill(g, place);
+    drawGrids(g, place);
+    drawLoopOnAxis(g, place);
+    drawAxes(g, place);
 
     const auto stroke = [&](const juce::Path& path, float width, const char* color) {
         g.setColour(colour(color));
@@ -47,11 +47,11 @@ void MSEGCanvas::paint(juce::Graphics& g)
     };
     stroke(curve.deformed, 0.75f, "curve.deformed");
     stroke(curve.curve, 1.f, "curve");
-    stroke(curve.of_segment(hovered_segment), 1.5f, "curve.highlight");
-    draw_handles(g, place);
+    stroke(curve.of_segment(hoveredSegment), 1.5f, "curve.highlight");
+    drawHandles(g, place);
 }
 
-void MSEGCanvas::draw_loop_region(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawLoopRegion(juce::Graphics& g, const EnvelopePlot& place) const
 {
     const MSEGStorage& ms = envelope.shown();
     if (!has_loop(ms)) return;
@@ -68,7 +68,7 @@ void MSEGCanvas::draw_loop_region(juce::Graphics& g, const EnvelopePlot& place) 
 }
 
 // Strong where the value is far from its ground.
-void MSEGCanvas::draw_fill(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawFill(juce::Graphics& g, const EnvelopePlot& place) const
 {
     const auto strong = colour("fill.gradient.start"), weak = colour("fill.gradient.end");
     const bool is_unipolar = envelope.is_unipolar();
@@ -79,7 +79,7 @@ void MSEGCanvas::draw_fill(juce::Graphics& g, const EnvelopePlot& place) const
     g.fillPath(curve.fill);
 }
 
-void MSEGCanvas::draw_grids(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawGrids(juce::Graphics& g, const EnvelopePlot& place) const
 {
     const MSEGStorage& ms = envelope.shown();
     const float left = place.area.getX(), right = place.area.getRight();
@@ -106,8 +106,8 @@ void MSEGCanvas::draw_grids(juce::Graphics& g, const EnvelopePlot& place) const
 
 // ---- Axes
 
-void MSEGCanvas::draw_loop_marker(juce::Graphics& g, const EnvelopePlot& place, EnvelopeHandle::Kind kind,
-                                  float x, float top) const
+void MSEGCanvas::drawLoopMarker(juce::Graphics& g, const EnvelopePlot& place, EnvelopeHandle::Kind kind,
+                                float x, float top) const
 {
     const float foot = kind == EnvelopeHandle::loop_end ? x - loop_marker_width : x + loop_marker_width;
     if (std::min(x, foot) < place.area.getX() - 1.f || std::max(x, foot) > place.area.getRight()) return;
@@ -120,7 +120,7 @@ void MSEGCanvas::draw_loop_marker(juce::Graphics& g, const EnvelopePlot& place, 
 }
 
 // A marker that is dragged follows the mouse while the loop keeps to the nodes.
-void MSEGCanvas::draw_loop_on_axis(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawLoopOnAxis(juce::Graphics& g, const EnvelopePlot& place) const
 {
     const MSEGStorage& ms = envelope.shown();
     if (!has_loop(ms)) return;
@@ -133,16 +133,16 @@ void MSEGCanvas::draw_loop_on_axis(juce::Graphics& g, const EnvelopePlot& place)
     }
     for (const auto kind : {EnvelopeHandle::loop_start, EnvelopeHandle::loop_end}) {
         const bool is_dragged = drag == Drag::handle && dragged.kind == kind;
-        const float time = is_dragged                           ? loop_marker_time
+        const float time = is_dragged                           ? loopMarkerTime
                            : kind == EnvelopeHandle::loop_start ? loop_start_time(ms)
                                                                 : loop_end_time(ms);
         const float x = place.x_of(time) - 0.5f;
-        draw_loop_marker(g, place, kind, x, top);
-        if (pointed && pointed->kind == kind) draw_loop_marker(g, place, kind, x, top); // stronger
+        drawLoopMarker(g, place, kind, x, top);
+        if (pointed && pointed->kind == kind) drawLoopMarker(g, place, kind, x, top); // stronger
     }
 }
 
-void MSEGCanvas::draw_axes(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawAxes(juce::Graphics& g, const EnvelopePlot& place) const
 {
     const float bottom = place.area.getBottom(), left = place.area.getX();
     for (const TimeLine& line : time_grid(envelope.shown())) {
@@ -174,7 +174,7 @@ void MSEGCanvas::draw_axes(juce::Graphics& g, const EnvelopePlot& place) const
 
 // ---- Handles
 
-void MSEGCanvas::draw_handles(juce::Graphics& g, const EnvelopePlot& place) const
+void MSEGCanvas::drawHandles(juce::Graphics& g, const EnvelopePlot& place) const
 {
     auto* sheet = bitmaps ? bitmaps->getBitmap(Ovrin::Skin::MSEG_NODES) : nullptr;
     if (!sheet) return;

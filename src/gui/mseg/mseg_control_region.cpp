@@ -41,37 +41,37 @@ void set_edit_mode(MSEGStorage& ms, int mode)
 
 MSEGControlRegion::MSEGControlRegion(EditorServices& editor, OvrinStorage& storage, EditedEnvelope& envelope,
                                      MovementMode mode)
-    : editor(editor), envelope(envelope), time_divisions(&storage), value_divisions(&storage)
+    : editor(editor), envelope(envelope), timeDivisions(&storage), valueDivisions(&storage)
 {
-    time_divisions.setControlMode(NumberFieldMode::horizontal_snap);
-    value_divisions.setControlMode(NumberFieldMode::vertical_snap);
+    timeDivisions.setControlMode(NumberFieldMode::horizontal_snap);
+    valueDivisions.setControlMode(NumberFieldMode::vertical_snap);
     const auto& range = NumberFieldMode::of(NumberFieldMode::horizontal_snap).range;
     Options divisions;
     for (const int count : {2, 3, 4, 5, 6, 7, 8, 9, 10, 12, 16, 24, 32})
         divisions.push_back({std::to_string(count), range.normalized(count)});
 
-    add(movement_mode, {12, 14, 94, 14}, "Movement Mode", {{"Single", 0.f}, {"Shift", 0.5f}, {"Draw", 1.f}});
-    add(edit_mode, {183, 14, 90, 14}, "Edit Mode", {{"Envelope", 0.f}, {"LFO", 1.f}});
-    add(loop_mode, {290, 14, 94, 14}, "Loop Mode",
+    add(movementMode, {12, 14, 94, 14}, "Movement Mode", {{"Single", 0.f}, {"Shift", 0.5f}, {"Draw", 1.f}});
+    add(editMode, {183, 14, 90, 14}, "Edit Mode", {{"Envelope", 0.f}, {"LFO", 1.f}});
+    add(loopMode, {290, 14, 94, 14}, "Loop Mode",
         {{"Off", 0.f}, {"Loop", 0.5f}, {toSentenceCaseForMenu("Gate (Loop Until Release)"), 1.f}});
-    add(time_snap, {400, 14, 49, 14}, "Horizontal Snap", {});
-    add(time_divisions, {454, 15, 32, 12}, "Horizontal Snap Value", divisions);
-    add(value_snap, {491, 14, 49, 14}, "Vertical Snap", {});
-    add(value_divisions, {545, 15, 32, 12}, "Vertical Snap Value", divisions);
+    add(timeSnap, {400, 14, 49, 14}, "Horizontal Snap", {});
+    add(timeDivisions, {454, 15, 32, 12}, "Horizontal Snap Value", divisions);
+    add(valueSnap, {491, 14, 49, 14}, "Vertical Snap", {});
+    add(valueDivisions, {545, 15, 32, 12}, "Vertical Snap Value", divisions);
 
-    movement_mode.setValue(value_of_cell(mode, 3));
-    movement_mode.onChange = [this] {
-        if (onMovementMode) onMovementMode(MovementMode(movement_mode.getCellIndex()));
+    movementMode.setValue(value_of_cell(mode, 3));
+    movementMode.onChange = [this] {
+        if (onMovementMode) onMovementMode(MovementMode(movementMode.getCellIndex()));
     };
-    let_change(edit_mode, [this](MSEGStorage& ms) { set_edit_mode(ms, edit_mode.getCellIndex()); });
-    let_change(loop_mode,
-               [this](MSEGStorage& ms) { ms.loopMode = MSEGModel::loop_off + loop_mode.getCellIndex(); });
-    let_change(time_snap, [this](MSEGStorage& ms) { set_snap(ms.hSnap, time_snap, ms.hSnapDefault); });
-    let_change(value_snap, [this](MSEGStorage& ms) { set_snap(ms.vSnap, value_snap, ms.vSnapDefault); });
-    let_change(time_divisions,
-               [this](MSEGStorage& ms) { set_divisions(ms.hSnapDefault, ms.hSnap, time_divisions); });
-    let_change(value_divisions,
-               [this](MSEGStorage& ms) { set_divisions(ms.vSnapDefault, ms.vSnap, value_divisions); });
+    letChange(editMode, [this](MSEGStorage& ms) { set_edit_mode(ms, editMode.getCellIndex()); });
+    letChange(loopMode,
+              [this](MSEGStorage& ms) { ms.loopMode = MSEGModel::loop_off + loopMode.getCellIndex(); });
+    letChange(timeSnap, [this](MSEGStorage& ms) { set_snap(ms.hSnap, timeSnap, ms.hSnapDefault); });
+    letChange(valueSnap, [this](MSEGStorage& ms) { set_snap(ms.vSnap, valueSnap, ms.vSnapDefault); });
+    letChange(timeDivisions,
+              [this](MSEGStorage& ms) { set_divisions(ms.hSnapDefault, ms.hSnap, timeDivisions); });
+    letChange(valueDivisions,
+              [this](MSEGStorage& ms) { set_divisions(ms.vSnapDefault, ms.vSnap, valueDivisions); });
     envelopeChanged();
 }
 
@@ -81,12 +81,12 @@ void MSEGControlRegion::add(ValueControl& control, juce::Rectangle<int> place, c
     control.setBounds(place);
     addAndMakeVisible(control);
     control.onModifierClick = [this, &control, title, options](const juce::MouseEvent&) {
-        open_menu(control, title, options);
+        openMenu(control, title, options);
         return true;
     };
 }
 
-template <class Edit> void MSEGControlRegion::let_change(ValueControl& control, Edit edit)
+template <class Edit> void MSEGControlRegion::letChange(ValueControl& control, Edit edit)
 {
     control.onChange = [this, edit] { envelope.change(edit); };
     control.onEndEdit = [this] { editor.projectChanged(); };
@@ -95,15 +95,15 @@ template <class Edit> void MSEGControlRegion::let_change(ValueControl& control, 
 void MSEGControlRegion::envelopeChanged()
 {
     const MSEGStorage& ms = envelope.shown();
-    edit_mode.setValue(ms.editMode == MSEGModel::edit_lfo);
-    loop_mode.setValue(value_of_cell(std::clamp(ms.loopMode - MSEGModel::loop_off, 0, 2), 3));
-    time_snap.setValue(ms.hSnap >= 0.001f);
-    value_snap.setValue(ms.vSnap >= 0.001f);
-    time_divisions.setIntValue(divisions_of(ms.hSnapDefault));
-    value_divisions.setIntValue(divisions_of(ms.vSnapDefault));
+    editMode.setValue(ms.editMode == MSEGModel::edit_lfo);
+    loopMode.setValue(value_of_cell(std::clamp(ms.loopMode - MSEGModel::loop_off, 0, 2), 3));
+    timeSnap.setValue(ms.hSnap >= 0.001f);
+    valueSnap.setValue(ms.vSnap >= 0.001f);
+    timeDivisions.setIntValue(divisions_of(ms.hSnapDefault));
+    valueDivisions.setIntValue(divisions_of(ms.vSnapDefault));
 }
 
-void MSEGControlRegion::open_menu(ValueControl& control, const std::string& title, const Options& options)
+void MSEGControlRegion::openMenu(ValueControl& control, const std::string& title, const Options& options)
 {
     const SafePointer<MSEGControlRegion> here(this);
     const auto choose = [&](float value) {
@@ -139,12 +139,12 @@ void MSEGControlRegion::onSkinChanged()
                           {"text_color.hover", "msegeditor.numberfield.text.hover"}};
         control.setSkin(skin, bitmaps, look);
     };
-    dress(movement_mode, Component::CHSwitch2, Ovrin::Skin::MSEG_MOVEMENT_MODE);
-    dress(edit_mode, Component::CHSwitch2, Ovrin::Skin::MSEG_EDIT_MODE);
-    dress(loop_mode, Component::CHSwitch2, Ovrin::Skin::MSEG_LOOP_MODE);
-    dress(time_snap, Component::CSwitchControl, Ovrin::Skin::MSEG_HORIZONTAL_SNAP);
-    dress(value_snap, Component::CSwitchControl, Ovrin::Skin::MSEG_VERTICAL_SNAP);
-    for (CNumberField* field : {&time_divisions, &value_divisions})
+    dress(movementMode, Component::CHSwitch2, Ovrin::Skin::MSEG_MOVEMENT_MODE);
+    dress(editMode, Component::CHSwitch2, Ovrin::Skin::MSEG_EDIT_MODE);
+    dress(loopMode, Component::CHSwitch2, Ovrin::Skin::MSEG_LOOP_MODE);
+    dress(timeSnap, Component::CSwitchControl, Ovrin::Skin::MSEG_HORIZONTAL_SNAP);
+    dress(valueSnap, Component::CSwitchControl, Ovrin::Skin::MSEG_VERTICAL_SNAP);
+    for (CNumberField* field : {&timeDivisions, &valueDivisions})
         dress(*field, Component::CNumberField, Ovrin::Skin::MSEG_SNAPVALUE_NUMFIELD);
     repaint();
 }

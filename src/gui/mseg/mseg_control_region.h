@@ -32,12 +32,12 @@ private:
 
     void onSkinChanged() override;
     void add(ValueControl&, juce::Rectangle<int>, const std::string& title, const Options&);
-    void open_menu(ValueControl&, const std::string& title, const Options&);
-    template <class Edit> void let_change(ValueControl&, Edit); // the envelope
+    void openMenu(ValueControl&, const std::string& title, const Options&);
+    template <class Edit> void letChange(ValueControl&, Edit); // the envelope
 
     EditorServices& editor;
     EditedEnvelope& envelope;
-    CHSwitch2 movement_mode{1, 3}, edit_mode{1, 2}, loop_mode{1, 3};
-    CSwitchControl time_snap, value_snap;
-    CNumberField time_divisions, value_divisions;
+    CHSwitch2 movementMode{1, 3}, editMode{1, 2}, loopMode{1, 3};
+    CSwitchControl timeSnap, valueSnap;
+    CNumberField timeDivisions, valueDivisions;
 };

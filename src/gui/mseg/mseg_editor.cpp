@@ -22,7 +22,7 @@ MSEGEditor::MSEGEditor(EditorServices& editor, OvrinStorage& storage, int scene,
     controls.setBounds(area.removeFromBottom(controls_height));
     canvas.setBounds(area);
 
-    envelope.onChange = [this] {
+    envelope.on_change = [this] {
         canvas.envelopeChanged();
         controls.envelopeChanged();
         if (onEnvelopeChange) onEnvelopeChange();

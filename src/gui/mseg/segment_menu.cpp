@@ -13,12 +13,12 @@ template <class Edit> std::function<void()> MSEGCanvas::later(Edit edit)
     };
 }
 
-void MSEGCanvas::open_segment_menu(juce::Point<float> at)
+void MSEGCanvas::openSegmentMenu(juce::Point<float> at)
 {
     const MSEGStorage& ms = envelope.shown();
     const EnvelopePlot place = plot();
     const int segment =
-        pointed && pointed->is_loop_marker() ? segment_at({at.x, place.area.getCentreY()}) : hovered_segment;
+        pointed && pointed->is_loop_marker() ? segmentAt({at.x, place.area.getCentreY()}) : hoveredSegment;
     Menu menu;
     menu.add_title("MSEG Segment", editor.helpUrl("mseg-editor"));
     menu.add_separator();
@@ -29,17 +29,17 @@ void MSEGCanvas::open_segment_menu(juce::Point<float> at)
         const float time = place.time_at(at.x);
         const float time_in_segment = time >= start && time < end ? time : start;
 
-        if (has_loop(ms)) add_loop_entries(menu, segment, time_in_segment);
-        add_actions(menu, segment, time_in_segment, place.value_at(at.y));
-        add_shapes(menu);
-        add_settings(menu, segment);
+        if (has_loop(ms)) addLoopEntries(menu, segment, time_in_segment);
+        addActions(menu, segment, time_in_segment, place.value_at(at.y));
+        addShapes(menu);
+        addSettings(menu, segment);
         menu.add_separator();
-        add_types(menu, segment);
+        addTypes(menu, segment);
     }
     show_menu(std::move(menu), *this, juce::Rectangle(at, at).toNearestInt());
 }
 
-void MSEGCanvas::add_loop_entries(Menu& menu, int segment, float time)
+void MSEGCanvas::addLoopEntries(Menu& menu, int segment, float time)
 {
     const MSEGStorage& ms = envelope.shown();
     if (segment <= last_of_loop(ms) + 1 && segment != first_of_loop(ms))
@@ -56,7 +56,7 @@ void MSEGCanvas::add_loop_entries(Menu& menu, int segment, float time)
     menu.add_separator();
 }
 
-void MSEGCanvas::add_actions(Menu& menu, int segment, float time, float value)
+void MSEGCanvas::addActions(Menu& menu, int segment, float time, float value)
 {
     const MSEGStorage& ms = envelope.shown();
     const bool is_envelope = ms.editMode == MSEGModel::edit_envelope;
@@ -91,7 +91,7 @@ void MSEGCanvas::add_actions(Menu& menu, int segment, float time, float value)
     });
 }
 
-void MSEGCanvas::add_shapes(Menu& menu)
+void MSEGCanvas::addShapes(Menu& menu)
 {
     Menu& shapes = menu.add_submenu("Create");
     const auto add = [&](const std::string& name, auto create) {
@@ -115,7 +115,7 @@ void MSEGCanvas::add_shapes(Menu& menu)
     add_sizes(" Lines Sine", MSEGModel::create_sine_shape);
 }
 
-void MSEGCanvas::add_settings(Menu& menu, int index)
+void MSEGCanvas::addSettings(Menu& menu, int index)
 {
     const MSEGStorage::Segment& segment = envelope.shown().segments[std::size_t(index)];
     Menu& settings = menu.add_submenu("Settings");
@@ -138,7 +138,7 @@ void MSEGCanvas::add_settings(Menu& menu, int index)
     });
 }
 
-void MSEGCanvas::add_types(Menu& menu, int segment)
+void MSEGCanvas::addTypes(Menu& menu, int segment)
 {
     struct Type
     {

@@ -32,7 +32,7 @@ struct Shelf : juce::DeletedAtShutdown
     Shelf() { shelf = this; }
     ~Shelf() override { shelf = nullptr; }
 
-    std::map<int, Artwork> linked_in;
+    std::map<int, Artwork> linkedIn;
 
     struct File
     {
@@ -43,7 +43,7 @@ struct Shelf : juce::DeletedAtShutdown
     std::map<std::string, File> files; // by path
 
     // What has been drawn is kept elsewhere, so files may go that will hardly be asked for again.
-    void make_room(std::uint64_t more_pixels)
+    void makeRoom(std::uint64_t more_pixels)
     {
         if (pixels() + more_pixels > most_pixels) files.clear();
     }
@@ -148,7 +148,7 @@ juce::Image read_png(const Bytes& file)
     const auto free_png = std::unique_ptr<png_image, decltype(&png_image_free)>(&png, png_image_free);
     const auto pixel_count = std::uint64_t(png.width) * png.height;
     if (pixel_count > most_pixels) return {};
-    Shelf::get().make_room(pixel_count);
+    Shelf::get().makeRoom(pixel_count);
 
     juce::Image image(juce::Image::ARGB, int(png.width), int(png.height), false, juce::SoftwareImageType());
     juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readWrite);
@@ -162,12 +162,12 @@ juce::Image read_png(const Bytes& file)
 
 const Artwork& Artwork::linked_in(int id)
 {
-    const auto [entry, is_new] = Shelf::get().linked_in.try_emplace(id);
+    const auto [entry, is_new] = Shelf::get().linkedIn.try_emplace(id);
     if (is_new) entry->second = parse(linked_image(editor_images, image_file_name("bmp", id)));
     return entry->second;
 }
 
-void Artwork::look_at_files(const std::vector<std::string>& paths)
+void Artwork::lookAtFiles(const std::vector<std::string>& paths)
 {
     auto& files = Shelf::get().files;
     std::vector<Shelf::File> found(paths.size());
@@ -185,7 +185,7 @@ void Artwork::look_at_files(const std::vector<std::string>& paths)
 const Artwork& Artwork::from_file(const std::string& path)
 {
     auto& files = Shelf::get().files;
-    if (!files.contains(path)) look_at_files({path});
+    if (!files.contains(path)) lookAtFiles({path});
     if (files.at(path).unseen) {
         auto file = files.extract(path); // the others may have to make room
         file.mapped().artwork = read(path, *std::exchange(file.mapped().unseen, {}));

@@ -17,7 +17,7 @@ public:
     static const Artwork& from_file(const std::string& path); // SVG or PNG, as they were when last looked at
 
     // Reads what is new or has changed. Slow disks answer for many files at once.
-    static void look_at_files(const std::vector<std::string>& paths);
+    static void lookAtFiles(const std::vector<std::string>& paths);
 
     bool is_readable() const { return document || image.isValid(); }
 

@@ -43,7 +43,7 @@ std::vector<std::string> OvrinBitmaps::nameList() const
     for (const auto& [id, bitmap] : by_string_id) names.push_back(id);
     const auto add_files = [&](const auto& bitmaps) {
         for (const auto& [id, bitmap] : bitmaps)
-            if (!bitmap->file_name().empty()) names.push_back(bitmap->file_name());
+            if (!bitmap->fileName().empty()) names.push_back(bitmap->fileName());
     };
     add_files(by_id);
     add_files(by_string_id);
@@ -69,5 +69,5 @@ void OvrinBitmaps::lookAtFiles() const
     };
     add_files(by_id);
     add_files(by_string_id);
-    Artwork::look_at_files(paths);
+    Artwork::lookAtFiles(paths);
 }

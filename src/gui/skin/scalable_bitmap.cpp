@@ -45,7 +45,7 @@ void CScalableBitmap::draw(juce::Graphics& g, juce::Rectangle<float> place, juce
     if (!device || !is_upright || scale <= 0.f || longer_side * scale > largest_frame) {
         g.reduceClipRegion(place.getSmallestIntegerContainer());
         g.beginTransparencyLayer(alpha);
-        draw_part(g, place, offset);
+        drawPart(g, place, offset);
         g.endTransparencyLayer();
         return;
     }
@@ -72,14 +72,14 @@ juce::Image CScalableBitmap::render(const Frame& frame) const
                       juce::SoftwareImageType());
     juce::Graphics g(image);
     g.addTransform(juce::AffineTransform::scale(rendered_scale).translated(corner));
-    draw_part(g, {width, height}, {offset_x, offset_y});
+    drawPart(g, {width, height}, {offset_x, offset_y});
     return image;
 }
 
-void CScalableBitmap::draw_part(juce::Graphics& g, juce::Rectangle<float> place,
-                                juce::Point<float> offset) const
+void CScalableBitmap::drawPart(juce::Graphics& g, juce::Rectangle<float> place,
+                               juce::Point<float> offset) const
 {
-    const int level = best_level(100.f * g.getInternalContext().getPhysicalPixelScaleFactor());
+    const int level = bestLevel(100.f * g.getInternalContext().getPhysicalPixelScaleFactor());
     const Artwork& artwork = id >= 0 ? Artwork::linked_in(id) : Artwork::from_file(zoom_levels.at(level));
     const float size = 100.f / float(level);
     if (artwork.is_readable())
@@ -90,7 +90,7 @@ void CScalableBitmap::draw_part(juce::Graphics& g, juce::Rectangle<float> place,
 }
 
 // The first that is fine enough, or else the finest.
-int CScalableBitmap::best_level(float percent) const
+int CScalableBitmap::bestLevel(float percent) const
 {
     if (zoom_levels.empty()) return 100;
     const auto level =

@@ -24,16 +24,16 @@ public:
     void addZoomLevelImage(std::string path, int percent);
 
     const std::map<int, std::string>& files() const { return zoom_levels; } // by percent
-    int resource_id() const { return id; }                                  // -1: from a file
-    const std::string& file_name() const { return path; }                   // empty: linked in
+    int resourceId() const { return id; }                                   // -1: from a file
+    const std::string& fileName() const { return path; }                    // empty: linked in
 
 private:
     // A part as it was drawn: offset, size, and where it begins within a device pixel.
     using Frame = std::tuple<float, float, float, float, int, int>;
 
     juce::Image render(const Frame&) const;
-    void draw_part(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset) const;
-    int best_level(float percent) const;
+    void drawPart(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset) const;
+    int bestLevel(float percent) const;
 
     int id = -1;
     std::string path;

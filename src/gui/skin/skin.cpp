@@ -90,7 +90,7 @@ void Skin::Control::copyFromConnector(const Connector& connector, int skin_versi
 Skin::Skin(std::string root, std::string name) : root(std::move(root)), name(std::move(name))
 {
     displayName = this->name;
-    add_base_parents();
+    addBaseParents();
 }
 
 std::string Skin::resourceName(const std::string& file) const
@@ -187,9 +187,9 @@ CScalableBitmap* Skin::hoverBitmapOverlayForBackgroundBitmap(const CScalableBitm
 {
     if (!background || !bitmaps) return nullptr;
     const std::string word = type == HOVER ? "hover" : "hoverOn";
-    std::string sheet = image_file_name(word, background->resource_id());
-    if (background->resource_id() < 0) {
-        const auto file = last_level(background->file_name());
+    std::string sheet = image_file_name(word, background->resourceId());
+    if (background->resourceId() < 0) {
+        const auto file = last_level(background->fileName());
         const auto found = file.find("bmp00");
         if (found == file.npos) return nullptr;
         sheet = word + file.substr(found + 3);
@@ -216,7 +216,7 @@ std::shared_ptr<Skin::Control> Skin::findOrAddControl(const Connector& connector
 }
 
 // What controls stand in, as it is built in, wherever the skin doesn't place it itself.
-void Skin::add_base_parents()
+void Skin::addBaseParents()
 {
     for (const Connector& group :
          Connector::connectorsOfComponent(Component::componentById(Component::GROUP)))

@@ -111,22 +111,22 @@ private:
         int x = 0, y = 0;
     };
     bool read(OvrinBitmaps&);
-    bool read_head(const TiXmlElement& skin);
-    bool read_controls(const TiXmlElement& group, const Place* user_group);
-    std::shared_ptr<Control> read_control(const TiXmlElement&, const Place* user_group) const;
-    void add_base_parents();
-    bool read_classes(const TiXmlElement&);
-    bool apply_classes(Control&) const;
-    void read_settings(const TiXmlElement& globals);
-    void read_colors(const TiXmlElement& globals);
-    void show_color_loop(const std::string& id, const std::set<std::string>& visited);
-    void read_images(const TiXmlElement& globals, OvrinBitmaps&) const;
-    void read_image_folder(const std::string& folder, OvrinBitmaps&) const;
-    void read_multi_image(const TiXmlElement&, const std::string& id, OvrinBitmaps&) const;
+    bool readHead(const TiXmlElement& skin);
+    bool readControls(const TiXmlElement& group, const Place* user_group);
+    std::shared_ptr<Control> readControl(const TiXmlElement&, const Place* user_group) const;
+    void addBaseParents();
+    bool readClasses(const TiXmlElement&);
+    bool applyClasses(Control&) const;
+    void readSettings(const TiXmlElement& globals);
+    void readColors(const TiXmlElement& globals);
+    void showColorLoop(const std::string& id, const std::set<std::string>& visited);
+    void readImages(const TiXmlElement& globals, OvrinBitmaps&) const;
+    void readImageFolder(const std::string& folder, OvrinBitmaps&) const;
+    void readMultiImage(const TiXmlElement&, const std::string& id, OvrinBitmaps&) const;
 
     std::unordered_map<std::string, Attributes> componentClasses;
     std::unordered_map<std::string, juce::Colour> colors;
-    bool color_loop_shown = false; // nobody has to read it twice
+    bool colorLoopShown = false; // nobody has to read it twice
 };
 
 // Texts of skins as settings; letter case doesn't matter.

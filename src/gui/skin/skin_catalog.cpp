@@ -64,20 +64,20 @@ SkinCatalog& SkinCatalog::get()
 void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
 {
     skins.clear();
-    are_named = false;
+    areNamed = false;
     const auto files = storage.installed_files()->contents();
     std::set<fs::path> visited; // one root may lie in the other
     for (const auto& [tree, type] : {std::pair(&files->factory, FACTORY), std::pair(&files->user, USER)})
         for (const fs::path& folder : find_skins(*tree, visited))
             skins.push_back({type, text_of(folder.parent_path()), text_of(folder.filename()), {}, {}});
 
-    if (factory_default.name.empty()) {
+    if (factoryDefault.name.empty()) {
         const auto found = std::ranges::find_if(skins, [](const Entry& skin) {
             return skin.rootType == FACTORY && skin.name.find("default.ovrin-skin") != skin.name.npos;
         });
-        if (found != skins.end()) factory_default = *found;
+        if (found != skins.end()) factoryDefault = *found;
     }
-    if (factory_default.name.empty() && !std::exchange(missing_default_shown, true))
+    if (factoryDefault.name.empty() && !std::exchange(missingDefaultShown, true))
         PlatformDialogs::showError("Ovrin Classic skin was not located. This usually means Ovrin is "
                                    "incorrectly installed or uses an "
                                    "incompatible set of resources. Ovrin looked in '" +
@@ -89,7 +89,7 @@ void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
 // Only menus show names, and reading them takes longer than finding the skins.
 const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
 {
-    if (std::exchange(are_named, true)) return skins;
+    if (std::exchange(areNamed, true)) return skins;
     std::mutex guard; // over the names
     platform::share_work(skins.size(), [&](std::size_t i) {
         Entry& skin = skins[i];
@@ -109,14 +109,14 @@ const std::vector<SkinCatalog::Entry>& SkinCatalog::availableSkins()
 }
 
 // The factory's skin needs no search, which may take its time when the first window opens.
-bool SkinCatalog::is_where_expected(const OvrinStorage& storage)
+bool SkinCatalog::isWhereExpected(const OvrinStorage& storage)
 {
     const Entry usual{
         FACTORY, text_of(storage.installed_files()->data_path), text_of("default.ovrin-skin"), {}, {}};
-    if (factory_default.name.empty() &&
+    if (factoryDefault.name.empty() &&
         platform::version_of(platform::path_from_utf8(usual.root + usual.name + "skin.xml")))
-        factory_default = usual;
-    return !factory_default.name.empty();
+        factoryDefault = usual;
+    return !factoryDefault.name.empty();
 }
 
 std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::getSkin(const Entry& entry)
@@ -130,7 +130,7 @@ std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::defaultSkin(const OvrinStorage& st
 {
     storage.installed_files()->look_again();
     const auto name = UserDefaults::get(storage, preferences::skin);
-    if (name.empty() && is_where_expected(storage)) return getSkin(factory_default);
+    if (name.empty() && isWhereExpected(storage)) return getSkin(factoryDefault);
     rescanForSkins(storage);
     const int type = UserDefaults::get(storage, preferences::skin_root_type);
     const auto is_chosen = [&](const Entry& skin) {
@@ -138,5 +138,5 @@ std::shared_ptr<Ovrin::UI::Skin> SkinCatalog::defaultSkin(const OvrinStorage& st
     };
     if (std::ranges::count_if(skins, is_chosen) > 1) availableSkins(); // the first by name counts
     const auto chosen = std::ranges::find_if(skins, is_chosen);
-    return getSkin(chosen == skins.end() ? factory_default : *chosen);
+    return getSkin(chosen == skins.end() ? factoryDefault : *chosen);
 }

@@ -38,7 +38,7 @@ public:
 
     void rescanForSkins(const OvrinStorage&);   // among the files that it knows
     const std::vector<Entry>& availableSkins(); // by display name
-    const Entry& defaultEntry() const { return factory_default; }
+    const Entry& defaultEntry() const { return factoryDefault; }
 
     // One object for each folder, for as long as the process runs. It may still have to be read.
     std::shared_ptr<Ovrin::UI::Skin> getSkin(const Entry&);
@@ -48,12 +48,12 @@ public:
     static std::ostringstream errorStream;
 
 private:
-    bool is_where_expected(const OvrinStorage&);
+    bool isWhereExpected(const OvrinStorage&);
 
     std::vector<Entry> skins;
-    bool are_named = false; // and in order
-    Entry factory_default;
-    bool missing_default_shown = false;
+    bool areNamed = false; // and in order
+    Entry factoryDefault;
+    bool missingDefaultShown = false;
 
     using Names = std::pair<std::string, std::string>;                         // of the skin and its category
     using File = std::pair<std::string, std::optional<platform::FileVersion>>; // with its folder

@@ -19,7 +19,7 @@ public:
     {
         skin = std::move(new_skin);
         bitmaps = std::move(new_bitmaps);
-        skin_control = std::move(new_control);
+        skinControl = std::move(new_control);
         onSkinChanged();
     }
 
@@ -28,6 +28,6 @@ protected:
 
     std::shared_ptr<Skin> skin;
     std::shared_ptr<OvrinBitmaps> bitmaps;
-    std::shared_ptr<Skin::Control> skin_control;
+    std::shared_ptr<Skin::Control> skinControl;
 };
 }

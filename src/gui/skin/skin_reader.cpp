@@ -63,7 +63,7 @@ CScalableBitmap* load(OvrinBitmaps& bitmaps, const std::string& path, const std:
 bool Skin::reloadSkin(const std::shared_ptr<OvrinBitmaps>& bitmaps)
 {
     Skin next(root, name);
-    next.color_loop_shown = color_loop_shown;
+    next.colorLoopShown = colorLoopShown;
     if (!next.read(*bitmaps)) return false;
     bitmaps->lookAtFiles();
     *this = std::move(next);
@@ -81,18 +81,17 @@ bool Skin::read(OvrinBitmaps& bitmaps)
                       ", column ", document.ErrorCol());
     const auto* skin = xml::child(document, "ovrin-skin");
     if (!skin) return failed("There is no top level ovrin-skin node in skin.xml");
-    if (!read_head(*skin)) return false;
+    if (!readHead(*skin)) return false;
     for (const char* section : {"globals", "component-classes", "controls"})
         if (!xml::child(*skin, section)) return failed("ovrin-skin contains no ", section, " element");
 
     controls.clear();
-    if (!read_controls(*xml::child(*skin, "controls"), nullptr))
-        return failed("Recursive Group Parse failed");
-    add_base_parents();
+    if (!readControls(*xml::child(*skin, "controls"), nullptr)) return failed("Recursive Group Parse failed");
+    addBaseParents();
     for (const auto& control : controls) resolveBaseParentOffsets(control);
-    if (!read_classes(*xml::child(*skin, "component-classes"))) return false;
+    if (!readClasses(*xml::child(*skin, "component-classes"))) return false;
     for (const auto& control : controls)
-        if (!apply_classes(*control)) return false;
+        if (!applyClasses(*control)) return false;
 
     std::error_code missing;
     if (const auto fonts = resourceName("fonts");
@@ -100,13 +99,13 @@ bool Skin::read(OvrinBitmaps& bitmaps)
         refuseFontSearchPath(fonts);
 
     const auto& globals = *xml::child(*skin, "globals");
-    read_settings(globals);
-    read_colors(globals);
-    read_images(globals, bitmaps); // last: whatever fails leaves the window's images alone
+    readSettings(globals);
+    readColors(globals);
+    readImages(globals, bitmaps); // last: whatever fails leaves the window's images alone
     return true;
 }
 
-bool Skin::read_head(const TiXmlElement& skin)
+bool Skin::readHead(const TiXmlElement& skin)
 {
     displayName = xml::text_attribute(skin, "name", name);
     author = xml::text_attribute(skin, "author");
@@ -128,17 +127,17 @@ bool Skin::read_head(const TiXmlElement& skin)
 
 // ---- Controls
 
-bool Skin::read_controls(const TiXmlElement& group, const Place* user_group)
+bool Skin::readControls(const TiXmlElement& group, const Place* user_group)
 {
     const Place origin = user_group ? *user_group : Place();
     for (const TiXmlElement& element : xml::children(group)) {
         if (element.ValueStr() == "group") {
             const Place place = {origin.x + std::max(0, number(element, "x")),
                                  origin.y + std::max(0, number(element, "y"))};
-            if (!read_controls(element, &place)) return false;
+            if (!readControls(element, &place)) return false;
         }
         else if (element.ValueStr() == "control" || element.ValueStr() == "label") {
-            controls.push_back(read_control(element, user_group));
+            controls.push_back(readControl(element, user_group));
         }
         else {
             return failed("INVALID CONTROL");
@@ -147,7 +146,7 @@ bool Skin::read_controls(const TiXmlElement& group, const Place* user_group)
     return true;
 }
 
-std::shared_ptr<Skin::Control> Skin::read_control(const TiXmlElement& element, const Place* user_group) const
+std::shared_ptr<Skin::Control> Skin::readControl(const TiXmlElement& element, const Place* user_group) const
 {
     auto control = std::make_shared<Control>();
     if (element.ValueStr() == "label") {
@@ -183,7 +182,7 @@ std::shared_ptr<Skin::Control> Skin::read_control(const TiXmlElement& element, c
 
 // ---- Classes
 
-bool Skin::read_classes(const TiXmlElement& classes)
+bool Skin::readClasses(const TiXmlElement& classes)
 {
     for (const TiXmlElement& element : xml::children(classes)) {
         if (element.ValueStr() != "class") {
@@ -199,7 +198,7 @@ bool Skin::read_classes(const TiXmlElement& classes)
 }
 
 // A control has what its classes say, in the words that built-in controls ask for. The farthest class wins.
-bool Skin::apply_classes(Control& control) const
+bool Skin::applyClasses(Control& control) const
 {
     auto& properties = control.allprops;
     std::string& ancestor = control.ultimateparentclassname = control.classname;
@@ -230,7 +229,7 @@ bool Skin::apply_classes(Control& control) const
 
 // ---- Settings of the whole window
 
-void Skin::read_settings(const TiXmlElement& globals)
+void Skin::readSettings(const TiXmlElement& globals)
 {
     for (const TiXmlElement& background : xml::children(globals, "background"))
         bgimg = xml::text_attribute(background, "image", bgimg);
@@ -254,7 +253,7 @@ void Skin::read_settings(const TiXmlElement& globals)
 }
 
 // A colour may have another one's id for its value, and that one too.
-void Skin::read_colors(const TiXmlElement& globals)
+void Skin::readColors(const TiXmlElement& globals)
 {
     std::unordered_map<std::string, std::string> values;
     for (const TiXmlElement& color : xml::children(globals, "color"))
@@ -278,39 +277,38 @@ void Skin::read_colors(const TiXmlElement& globals)
         if (color)
             for (const auto& alias : visited) colors[alias] = *color;
         else if (endless.empty())
-            show_color_loop(first, visited);
+            showColorLoop(first, visited);
         if (!color) endless.merge(visited);
     }
 }
 
-void Skin::show_color_loop(const std::string& id, const std::set<std::string>& visited)
+void Skin::showColorLoop(const std::string& id, const std::set<std::string>& visited)
 {
     std::string message = "Resoving color '" + id +
                           "' resulted in a loop. Please check the skin definition XML file. "
                           "Colors which were visited during traversal are: ";
     for (const auto& color : visited) message += "'" + color + "' ";
-    if (!std::exchange(color_loop_shown, true))
-        PlatformDialogs::showError(message, "Skin Configuration Error");
+    if (!std::exchange(colorLoopShown, true)) PlatformDialogs::showError(message, "Skin Configuration Error");
 }
 
 // ---- Images. They are opened when something draws them.
 
-void Skin::read_images(const TiXmlElement& globals, OvrinBitmaps& bitmaps) const
+void Skin::readImages(const TiXmlElement& globals, OvrinBitmaps& bitmaps) const
 {
     for (const TiXmlElement& folder : xml::children(globals, "defaultimage"))
-        read_image_folder(resourceName(xml::text_attribute(folder, "directory")), bitmaps);
+        readImageFolder(resourceName(xml::text_attribute(folder, "directory")), bitmaps);
 
     for (const TiXmlElement& image : xml::children(globals)) {
         const auto id = xml::text_attribute(image, "id");
         const auto resource = xml::text_attribute(image, "resource");
         if (image.ValueStr() == "image" && !id.empty() && !resource.empty())
             load(bitmaps, resourceName(resource), id);
-        if (image.ValueStr() == "multi-image") read_multi_image(image, id, bitmaps);
+        if (image.ValueStr() == "multi-image") readMultiImage(image, id, bitmaps);
     }
 }
 
 // bmp00102.svg takes the place of image 102; other files are for hoverBitmapOverlayForBackgroundBitmap.
-void Skin::read_image_folder(const std::string& folder, OvrinBitmaps& bitmaps) const
+void Skin::readImageFolder(const std::string& folder, OvrinBitmaps& bitmaps) const
 {
     static const auto built_in = buildImageStringToIdMap();
     std::error_code error;
@@ -333,7 +331,7 @@ void Skin::read_image_folder(const std::string& folder, OvrinBitmaps& bitmaps) c
 }
 
 // One file at 100 %, and finer ones for higher zoom levels.
-void Skin::read_multi_image(const TiXmlElement& image, const std::string& id, OvrinBitmaps& bitmaps) const
+void Skin::readMultiImage(const TiXmlElement& image, const std::string& id, OvrinBitmaps& bitmaps) const
 {
     if (id.empty()) {
         failed("multi-image must contain an id");

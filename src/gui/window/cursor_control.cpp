@@ -22,14 +22,14 @@ void CursorControlAdapter::press(const juce::MouseEvent& event, bool keep_visibl
     if (pressed == 1) dragged = 0;
     last = event.position;
     hides = !keep_visible && !event.source.isTouch();
-    is_hidden = false;
+    hidden = false;
 }
 
 juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
 {
-    if (hides && !is_hidden) {
+    if (hides && !hidden) {
         event.source.enableUnboundedMouseMovement(true);
-        is_hidden = true;
+        hidden = true;
     }
     return event.position - std::exchange(last, event.position);
 }
@@ -37,7 +37,7 @@ juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
 void CursorControlAdapter::release(const juce::MouseEvent& event, std::optional<juce::Point<float>> show_at)
 {
     if (event.mouseWasDraggedSinceMouseDown()) dragged = pressed;
-    if (!std::exchange(is_hidden, false)) return;
+    if (!std::exchange(hidden, false)) return;
     event.source.enableUnboundedMouseMovement(false);
     const auto place = show_at.value_or(event.getMouseDownPosition().toFloat());
     juce::MouseInputSource(event.source).setScreenPosition(event.eventComponent->localPointToGlobal(place));

@@ -21,12 +21,12 @@ public:
 
     void press(const juce::MouseEvent&, bool keep_visible);
     juce::Point<float> movement(const juce::MouseEvent&); // since the last one
-    bool isHidden() const { return is_hidden; }
+    bool is_hidden() const { return hidden; }
     void release(const juce::MouseEvent&, std::optional<juce::Point<float>> show_at = {}); // in the control
 
 private:
     juce::Point<float> last;
-    bool hides = false, is_hidden = false;
+    bool hides = false, hidden = false;
     int pressed = 0,
         dragged = 0; // as JUCE counts, which doesn't mind drags: the last press, and the last drag
 };

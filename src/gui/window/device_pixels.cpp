@@ -7,13 +7,13 @@ juce::RenderingHelpers::SoftwareRendererSavedState* device_state(juce::LowLevelG
 {
     struct Renderer : juce::LowLevelGraphicsSoftwareRenderer
     {
-        static auto* state_of(LowLevelGraphicsSoftwareRenderer& renderer)
+        static auto* stateOf(LowLevelGraphicsSoftwareRenderer& renderer)
         {
             return (renderer.*&Renderer::stack).operator->();
         }
     };
     auto* renderer = dynamic_cast<juce::LowLevelGraphicsSoftwareRenderer*>(&context);
-    return renderer ? Renderer::state_of(*renderer) : nullptr;
+    return renderer ? Renderer::stateOf(*renderer) : nullptr;
 }
 
 juce::Point<float> on_whole_pixel(const juce::Graphics& g, juce::Point<float> place)

@@ -61,7 +61,7 @@ void DialogTextField::mouseDown(const juce::MouseEvent& event)
 {
     TextEditor::mouseDown(event);
     if (event.mods.isPopupMenu())
-        show_clipboard_menu(event.getPosition());
+        showClipboardMenu(event.getPosition());
     else
         take_keyboard(*this);
 }
@@ -73,7 +73,7 @@ void DialogTextField::focusLost(FocusChangeType cause)
     if (!is_menu_open(*this)) setHighlightedRegion({});
 }
 
-void DialogTextField::show_clipboard_menu(juce::Point<int> at)
+void DialogTextField::showClipboardMenu(juce::Point<int> at)
 {
     Menu menu;
     const bool selected = !getHighlightedRegion().isEmpty();

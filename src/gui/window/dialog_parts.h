@@ -38,5 +38,5 @@ public:
 private:
     void mouseDown(const juce::MouseEvent&) override;
     void focusLost(FocusChangeType) override;
-    void show_clipboard_menu(juce::Point<int>);
+    void showClipboardMenu(juce::Point<int>);
 };

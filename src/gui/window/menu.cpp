@@ -51,7 +51,7 @@ void show_menu_at_mouse(Menu menu, juce::Component& over)
 
 bool is_menu_open(const juce::Component& component)
 {
-    return MenuLayer::is_open_around(component);
+    return MenuLayer::isOpenAround(component);
 }
 
 void close_menus()

@@ -34,14 +34,14 @@ private:
     {
         constexpr juce::uint32 longest_click = 300; // ms
         const bool has_gone_on = event.getDistanceFromDragStart() > 4 &&
-                                 juce::Time::getMillisecondCounter() - opened_at > longest_click;
+                                 juce::Time::getMillisecondCounter() - openedAt > longest_click;
         MenuLayer& layer = menu;
-        layer.opening_press.reset(); // and with it this object
+        layer.openingPress.reset(); // and with it this object
         if (has_gone_on) layer.mouseUp(event.getEventRelativeTo(&layer));
     }
 
     MenuLayer& menu;
-    const juce::uint32 opened_at = juce::Time::getMillisecondCounter();
+    const juce::uint32 openedAt = juce::Time::getMillisecondCounter();
 };
 
 void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area)
@@ -53,7 +53,7 @@ void MenuLayer::open(Menu menu, juce::Component& over, juce::Rectangle<int> area
     take_keyboard(*open_layer);
 }
 
-bool MenuLayer::is_open_around(const juce::Component& component)
+bool MenuLayer::isOpenAround(const juce::Component& component)
 {
     return open_layer && open_layer->getParentComponent() == &window_content(component);
 }
@@ -61,13 +61,13 @@ bool MenuLayer::is_open_around(const juce::Component& component)
 void MenuLayer::close()
 {
     const auto closing = std::move(open_layer);
-    if (closing && closing->focused_before) take_keyboard(*closing->focused_before);
+    if (closing && closing->focusedBefore) take_keyboard(*closing->focusedBefore);
 }
 
 MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> area) : menu(std::move(root))
 {
     // A component of another window doesn't get it back from here.
-    if (auto* focused = getCurrentlyFocusedComponent(); window.isParentOf(focused)) focused_before = focused;
+    if (auto* focused = getCurrentlyFocusedComponent(); window.isParentOf(focused)) focusedBefore = focused;
     setBounds(window.getLocalBounds());
     setWantsKeyboardFocus(true);
     panels.push_back(std::make_unique<MenuPanel>(menu, getLocalBounds()));
@@ -78,7 +78,7 @@ MenuLayer::MenuLayer(Menu root, juce::Component& window, juce::Rectangle<int> ar
     addAndMakeVisible(panel);
     window.addAndMakeVisible(this);
     if (juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
-        opening_press = std::make_unique<OpeningPress>(*this);
+        openingPress = std::make_unique<OpeningPress>(*this);
 }
 
 void MenuLayer::parentHierarchyChanged()
@@ -86,24 +86,24 @@ void MenuLayer::parentHierarchyChanged()
     if (!getParentComponent() && open_layer.get() == this) open_layer.reset(); // the window closes
 }
 
-void MenuLayer::open_submenu(std::size_t level, int row)
+void MenuLayer::openSubmenu(std::size_t level, int row)
 {
     auto& panel = *panels[level];
     const bool is_open = panels.size() > level + 1 && opened[level] == row;
     panels.resize(level + (is_open ? 2 : 1));
     opened.resize(panels.size() - 1);
-    if (is_open || !panel.can_be_chosen(row) || panel.entry(row).entries.empty()) return;
+    if (is_open || !panel.canBeChosen(row) || panel.entry(row).entries.empty()) return;
 
     // It leaves its row free, where the next click may fall.
-    const int right = panel.getX() + panel.bounds_of(row).getRight() - overlap;
-    const int left_end = panel.getX() + panel.bounds_of(row).getX() + overlap;
+    const int right = panel.getX() + panel.boundsOf(row).getRight() - overlap;
+    const int left_end = panel.getX() + panel.boundsOf(row).getX() + overlap;
     auto submenu = std::make_unique<MenuPanel>(
         panel.entry(row), getLocalBounds().withWidth(std::max(getWidth() - right, left_end)));
     const int left = left_end - submenu->getWidth();
     const bool goes_left = level > 0 && panel.getX() < panels[level - 1]->getX(); // and goes on so
     const bool to_the_right = left < 0 || (!goes_left && right + submenu->getWidth() <= getWidth());
     submenu->setTopLeftPosition(to_the_right ? right : left,
-                                panel.getY() + panel.bounds_of(row).getY() - MenuPanel::edge);
+                                panel.getY() + panel.boundsOf(row).getY() - MenuPanel::edge);
     submenu->setBounds(submenu->getBounds().constrainedWithin(getLocalBounds()));
     addAndMakeVisible(*submenu);
     panels.push_back(std::move(submenu));
@@ -113,9 +113,9 @@ void MenuLayer::open_submenu(std::size_t level, int row)
 void MenuLayer::choose(std::size_t level, int row)
 {
     auto& panel = *panels[level];
-    if (!panel.can_be_chosen(row)) return;
+    if (!panel.canBeChosen(row)) return;
     if (!panel.entry(row).entries.empty()) {
-        open_submenu(level, row);
+        openSubmenu(level, row);
         return;
     }
     const auto action = panel.entry(row).action;
@@ -123,9 +123,9 @@ void MenuLayer::choose(std::size_t level, int row)
     if (action) action();
 }
 
-std::size_t MenuLayer::level_under(juce::Point<int> point) const
+std::size_t MenuLayer::levelUnder(juce::Point<int> point) const
 {
-    if (point == mouse && mouse_level < panels.size()) return mouse_level;
+    if (point == mouse && mouseLevel < panels.size()) return mouseLevel;
     std::size_t level = panels.size();
     while (level > 0)
         if (panels[--level]->getBounds().contains(point)) return level;
@@ -135,24 +135,24 @@ std::size_t MenuLayer::level_under(juce::Point<int> point) const
 void MenuLayer::follow(const juce::MouseEvent& event)
 {
     if (event.getPosition() == mouse) return;
-    mouse_level = level_under(event.getPosition());
+    mouseLevel = levelUnder(event.getPosition());
     mouse = event.getPosition();
-    highlight_under_mouse();
+    highlightUnderMouse();
 }
 
-void MenuLayer::highlight_under_mouse()
+void MenuLayer::highlightUnderMouse()
 {
-    const std::size_t level = level_under(mouse);
+    const std::size_t level = levelUnder(mouse);
     if (level == panels.size()) return;
     auto& panel = *panels[level];
     for (std::size_t below = 0; below < level; ++below) panels[below]->highlight(opened[below]);
-    panel.highlight(panel.row_at(mouse - panel.getPosition()));
+    panel.highlight(panel.rowAt(mouse - panel.getPosition()));
     startTimer(rest_time);
 }
 
 void MenuLayer::timerCallback()
 {
-    const std::size_t level = level_under(mouse);
+    const std::size_t level = levelUnder(mouse);
     if (level == panels.size()) return stopTimer();
     auto& panel = *panels[level];
     const auto point = mouse - panel.getPosition();
@@ -161,8 +161,8 @@ void MenuLayer::timerCallback()
     const bool scrolls = (point.y < scroll_zone && panel.scroll(-30)) ||
                          (point.y >= panel.getHeight() - scroll_zone && panel.scroll(30));
     if (!scrolls) stopTimer();
-    panel.highlight(panel.row_at(point));
-    open_submenu(level, panel.highlighted());
+    panel.highlight(panel.rowAt(point));
+    openSubmenu(level, panel.highlighted());
 }
 
 void MenuLayer::mouseMove(const juce::MouseEvent& event)
@@ -176,7 +176,7 @@ void MenuLayer::mouseDrag(const juce::MouseEvent& event)
 
 void MenuLayer::mouseDown(const juce::MouseEvent& event)
 {
-    if (level_under(event.getPosition()) == panels.size())
+    if (levelUnder(event.getPosition()) == panels.size())
         close();
     else
         follow(event);
@@ -184,18 +184,18 @@ void MenuLayer::mouseDown(const juce::MouseEvent& event)
 
 void MenuLayer::mouseUp(const juce::MouseEvent& event)
 {
-    const std::size_t level = level_under(event.getPosition());
+    const std::size_t level = levelUnder(event.getPosition());
     if (level < panels.size())
-        choose(level, panels[level]->row_at(event.getPosition() - panels[level]->getPosition()));
+        choose(level, panels[level]->rowAt(event.getPosition() - panels[level]->getPosition()));
 }
 
 void MenuLayer::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    const std::size_t level = level_under(event.getPosition());
+    const std::size_t level = levelUnder(event.getPosition());
     if (level == panels.size()) return;
     panels[level]->scroll(juce::roundToInt(-wheel.deltaY * 256));
     follow(event);
-    highlight_under_mouse();
+    highlightUnderMouse();
 }
 
 bool MenuLayer::keyPressed(const juce::KeyPress& key)
@@ -205,17 +205,17 @@ bool MenuLayer::keyPressed(const juce::KeyPress& key)
     auto& panel = *panels[level];
     const int row = panel.highlighted();
     if (key == juce::KeyPress::downKey || key == juce::KeyPress::upKey) {
-        const int next = panel.next_choice(row, key == juce::KeyPress::downKey ? 1 : -1);
+        const int next = panel.nextChoice(row, key == juce::KeyPress::downKey ? 1 : -1);
         panel.highlight(next);
         if (next != MenuPanel::none) panel.show(next);
     }
     else if (key == juce::KeyPress::rightKey) {
-        open_submenu(level, row);
+        openSubmenu(level, row);
         if (panels.size() > level + 1)
-            panels.back()->highlight(panels.back()->next_choice(MenuPanel::none, 1));
+            panels.back()->highlight(panels.back()->nextChoice(MenuPanel::none, 1));
     }
     else if (key == juce::KeyPress::leftKey) {
-        if (level > 0) open_submenu(level - 1, MenuPanel::none);
+        if (level > 0) openSubmenu(level - 1, MenuPanel::none);
     }
     else if (key == juce::KeyPress::returnKey) {
         choose(level, row);

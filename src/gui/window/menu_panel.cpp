@@ -114,16 +114,16 @@ MenuPanel::MenuPanel(const Menu& menu, juce::Rectangle<int> room)
     if (menu.rows_per_column <= 0 && height + 2 * edge <= room.getHeight())
         rows_per_column = int(rows.size());
     int width = arrange(rows_per_column);
-    while (width > room.getWidth() && column_edges.size() > 1) // too many: longer columns, which scroll
+    while (width > room.getWidth() && columnEdges.size() > 1) // too many: longer columns, which scroll
         width = arrange(rows_per_column += std::max(1, rows_per_column / 8));
-    setSize(width, std::min(content_height + 2 * edge, room.getHeight()));
+    setSize(width, std::min(contentHeight + 2 * edge, room.getHeight()));
     setInterceptsMouseClicks(false, false); // the layer takes them
 }
 
 int MenuPanel::arrange(int rows_per_column)
 {
-    column_edges.clear();
-    content_height = 0;
+    columnEdges.clear();
+    contentHeight = 0;
     int x = 0;
     for (std::size_t first = 0; first < rows.size(); first += std::size_t(rows_per_column)) {
         const std::size_t end = std::min(rows.size(), first + std::size_t(rows_per_column));
@@ -134,54 +134,54 @@ int MenuPanel::arrange(int rows_per_column)
             rows[i].bounds = {x, y, width, height};
             y += height;
         }
-        content_height = std::max(content_height, y);
+        contentHeight = std::max(contentHeight, y);
         x += width;
-        column_edges.push_back(x);
+        columnEdges.push_back(x);
         x += column_gap;
     }
     return std::max(x - column_gap, 0);
 }
 
-juce::Rectangle<int> MenuPanel::bounds_of(int row) const
+juce::Rectangle<int> MenuPanel::boundsOf(int row) const
 {
     return rows[std::size_t(row)].bounds.translated(0, edge - scrolled);
 }
 
-int MenuPanel::row_at(juce::Point<int> point) const
+int MenuPanel::rowAt(juce::Point<int> point) const
 {
     for (int row = 0; row < int(rows.size()); ++row)
-        if (bounds_of(row).contains(point)) return row;
+        if (boundsOf(row).contains(point)) return row;
     return none;
 }
 
-bool MenuPanel::can_be_chosen(int row) const
+bool MenuPanel::canBeChosen(int row) const
 {
     return row != none && entry(row).enabled && !entry(row).separator && !is_mere_title(entry(row));
 }
 
-int MenuPanel::next_choice(int row, int direction) const
+int MenuPanel::nextChoice(int row, int direction) const
 {
     const int count = int(rows.size());
     if (row == none) row = direction > 0 ? -1 : count;
     for (int tries = 0; tries < count; ++tries) {
         row = (row + direction + count) % count;
-        if (can_be_chosen(row)) return row;
+        if (canBeChosen(row)) return row;
     }
     return none;
 }
 
 void MenuPanel::highlight(int row)
 {
-    if (!can_be_chosen(row)) row = none;
-    if (row == highlighted_row) return;
-    for (const int changed : {highlighted_row, row})
-        if (changed != none) repaint(bounds_of(changed));
-    highlighted_row = row;
+    if (!canBeChosen(row)) row = none;
+    if (row == highlightedRow) return;
+    for (const int changed : {highlightedRow, row})
+        if (changed != none) repaint(boundsOf(changed));
+    highlightedRow = row;
 }
 
 bool MenuPanel::scroll(int distance)
 {
-    const int furthest = std::max(0, content_height + 2 * edge - getHeight());
+    const int furthest = std::max(0, contentHeight + 2 * edge - getHeight());
     const int to = std::clamp(scrolled + distance, 0, furthest);
     if (to == scrolled) return false;
     scrolled = to;
@@ -191,7 +191,7 @@ bool MenuPanel::scroll(int distance)
 
 void MenuPanel::show(int row)
 {
-    const auto bounds = bounds_of(row);
+    const auto bounds = boundsOf(row);
     scroll(std::min(0, bounds.getY() - edge - row_height));
     scroll(std::max(0, bounds.getBottom() + edge + row_height - getHeight()));
 }
@@ -200,17 +200,17 @@ void MenuPanel::paint(juce::Graphics& graphics)
 {
     graphics.fillAll(ground);
     for (int row = 0; row < int(rows.size()); ++row)
-        if (const auto bounds = bounds_of(row); graphics.getClipBounds().intersects(bounds))
-            draw_row(graphics, entry(row), bounds, row == highlighted_row);
+        if (const auto bounds = boundsOf(row); graphics.getClipBounds().intersects(bounds))
+            draw_row(graphics, entry(row), bounds, row == highlightedRow);
     graphics.setColour(line);
-    for (std::size_t column = 0; column + 1 < column_edges.size(); ++column)
+    for (std::size_t column = 0; column + 1 < columnEdges.size(); ++column)
         graphics.fillRect(on_whole_pixels(
             graphics,
-            juce::Rectangle(column_edges[column], edge, column_gap, getHeight() - 2 * edge).toFloat()));
+            juce::Rectangle(columnEdges[column], edge, column_gap, getHeight() - 2 * edge).toFloat()));
 
     const auto inside = getLocalBounds().reduced(1);
     if (scrolled > 0) draw_scroll_mark(graphics, inside.withHeight(edge + 8), true);
-    if (content_height + 2 * edge - scrolled > getHeight())
+    if (contentHeight + 2 * edge - scrolled > getHeight())
         draw_scroll_mark(graphics, inside.withTrimmedTop(inside.getHeight() - edge - 8), false);
     graphics.setColour(frame);
     graphics.drawRect(getLocalBounds());

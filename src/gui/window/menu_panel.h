@@ -16,13 +16,13 @@ public:
     MenuPanel(const Menu&, juce::Rectangle<int> room);
 
     int count() const { return int(rows.size()); }
-    int row_at(juce::Point<int>) const;
-    juce::Rectangle<int> bounds_of(int row) const; // as it is scrolled
+    int rowAt(juce::Point<int>) const;
+    juce::Rectangle<int> boundsOf(int row) const; // as it is scrolled
     const Menu& entry(int row) const { return *rows[std::size_t(row)].entry; }
-    bool can_be_chosen(int row) const;
-    int next_choice(int row, int direction) const; // goes round; from none: the first or last one
+    bool canBeChosen(int row) const;
+    int nextChoice(int row, int direction) const; // goes round; from none: the first or last one
 
-    int highlighted() const { return highlighted_row; }
+    int highlighted() const { return highlightedRow; }
     void highlight(int row);
     void show(int row);        // scrolls to it
     bool scroll(int distance); // false at the end
@@ -38,9 +38,9 @@ private:
     int arrange(int rows_per_column); // the width that it takes
 
     std::vector<Row> rows;
-    std::vector<int> column_edges;
-    int highlighted_row = none;
-    int content_height = 0, scrolled = 0;
+    std::vector<int> columnEdges;
+    int highlightedRow = none;
+    int contentHeight = 0, scrolled = 0;
 };
 
 // Lies over a window while a menu is open in it: holds its panels and takes the mouse and the keys.
@@ -48,7 +48,7 @@ class MenuLayer final : public juce::Component, private juce::Timer
 {
 public:
     static void open(Menu, juce::Component& over, juce::Rectangle<int> area);
-    static bool is_open_around(const juce::Component&);
+    static bool isOpenAround(const juce::Component&);
     static void close();
 
     bool keyPressed(const juce::KeyPress&) override;
@@ -63,18 +63,18 @@ private:
     class OpeningPress;
 
     MenuLayer(Menu, juce::Component& window, juce::Rectangle<int> area);
-    void open_submenu(std::size_t level, int row); // closes what else was open above the level
+    void openSubmenu(std::size_t level, int row); // closes what else was open above the level
     void choose(std::size_t level, int row);
     void follow(const juce::MouseEvent&);
-    void highlight_under_mouse();
-    std::size_t level_under(juce::Point<int>) const; // or the number of panels
-    void timerCallback() override;                   // the mouse has rested on a row
+    void highlightUnderMouse();
+    std::size_t levelUnder(juce::Point<int>) const; // or the number of panels
+    void timerCallback() override;                  // the mouse has rested on a row
 
     Menu menu;
     std::vector<std::unique_ptr<MenuPanel>> panels;
     std::vector<int> opened; // which row of each panel the next one belongs to
-    juce::Component::SafePointer<juce::Component> focused_before;
+    juce::Component::SafePointer<juce::Component> focusedBefore;
     juce::Point<int> mouse{-1, -1};
-    std::size_t mouse_level = 0; // stays until the mouse moves: a submenu may open over it
-    std::unique_ptr<juce::MouseListener> opening_press;
+    std::size_t mouseLevel = 0; // stays until the mouse moves: a submenu may open over it
+    std::unique_ptr<juce::MouseListener> openingPress;
 };

@@ -38,17 +38,17 @@ public:
 
     Panel(Overlays& overlays, std::unique_ptr<juce::Component> shown, const std::string& title,
           OverlayKind kind, bool has_close_button, std::function<void()> on_close)
-        : kind(kind), on_close(std::move(on_close)), content(std::move(shown)), overlays(overlays),
+        : kind(kind), onClose(std::move(on_close)), content(std::move(shown)), overlays(overlays),
           title(drawable_text(title)),
-          close_button(
+          closeButton(
               "X", overlays.colour, [&overlays, kind] { overlays.dismissOverlays(kind); }, 8.f)
     {
         setSize(content->getWidth(), content->getHeight() + bar);
         setOpaque(overlays.colour("dialog.border").isOpaque()); // nothing behind it needs to be drawn
         content->setBounds(border, bar, getWidth() - 2 * border, getHeight() - bar - border);
         addAndMakeVisible(*content);
-        close_button.setBounds(getWidth() - 16, 2, 14, 14);
-        if (has_close_button) addAndMakeVisible(close_button);
+        closeButton.setBounds(getWidth() - 16, 2, 14, 14);
+        if (has_close_button) addAndMakeVisible(closeButton);
     }
 
     void paint(juce::Graphics& graphics) override
@@ -63,13 +63,13 @@ public:
     }
 
     const OverlayKind kind;
-    const std::function<void()> on_close;
+    const std::function<void()> onClose;
     const std::unique_ptr<juce::Component> content;
 
 private:
     Overlays& overlays;
     const juce::String title;
-    CTextButtonWithHover close_button;
+    CTextButtonWithHover closeButton;
 };
 
 Overlays::Overlays(juce::Component& window, ColourFinder colour, Icon icon)
@@ -94,7 +94,7 @@ void Overlays::dismissOverlays(OverlayKind kind)
 {
     const auto found = std::ranges::find(panels, kind, [](const auto& panel) { return panel->kind; });
     if (found == panels.end()) return;
-    const auto on_close = (*found)->on_close;
+    const auto on_close = (*found)->onClose;
     bin->add(std::move(*found));
     panels.erase(found);
     if (on_close) on_close();
@@ -211,17 +211,17 @@ class Overlays::MessageBox final : public Question
 public:
     MessageBox(Overlays& overlays, const std::string& message, const std::string& title,
                std::function<void()> on_yes)
-        : Question(overlays, title, box_of(overlays, message)), message(drawable_text(message)),
-          on_yes(std::move(on_yes)), no("No", overlays.colour, [&overlays] { overlays.closeQuestion(); }),
-          yes(this->on_yes ? "Yes" : "OK", overlays.colour, [this] { confirm(); })
+        : Question(overlays, title, boxOf(overlays, message)), message(drawable_text(message)),
+          onYes(std::move(on_yes)), no("No", overlays.colour, [&overlays] { overlays.closeQuestion(); }),
+          yes(onYes ? "Yes" : "OK", overlays.colour, [this] { confirm(); })
     {
         const int right = inside().getWidth() - 4, top = inside().getHeight() - 18;
         add(yes, {right - 44, top, 44, 13});
-        if (this->on_yes) add(no, {right - 91, top, 44, 13});
+        if (onYes) add(no, {right - 91, top, 44, 13});
     }
 
     // The lines that a window has room for, with "..." where others are missing.
-    static std::string cut_to_fit(const std::string& message, int window_height)
+    static std::string cutToFit(const std::string& message, int window_height)
     {
         const juce::String text = drawable_text(message);
         const juce::TextLayout lines = layout(text, {});
@@ -235,7 +235,7 @@ public:
 
     void confirm() override
     {
-        const auto follow = on_yes;
+        const auto follow = onYes;
         overlays.closeQuestion();
         if (follow) follow();
     }
@@ -258,7 +258,7 @@ private:
         lines.createLayout(text, text_width);
         return lines;
     }
-    static juce::Rectangle<int> box_of(const Overlays& overlays, const std::string& message)
+    static juce::Rectangle<int> boxOf(const Overlays& overlays, const std::string& message)
     {
         const float text_height = layout(drawable_text(message), {}).getHeight();
         return juce::Rectangle(text_width + 18, bar + int(text_height) + around_text)
@@ -266,7 +266,7 @@ private:
     }
 
     const juce::String message;
-    const std::function<void()> on_yes;
+    const std::function<void()> onYes;
     CTextButtonWithHover no, yes;
 };
 
@@ -290,7 +290,7 @@ void Overlays::promptForText(const std::string& initial, const std::string& prom
 
 void Overlays::ask(const std::string& text, const std::string& title, std::function<void()> on_yes)
 {
-    show(std::make_unique<MessageBox>(*this, MessageBox::cut_to_fit(text, window.getHeight()), title,
+    show(std::make_unique<MessageBox>(*this, MessageBox::cutToFit(text, window.getHeight()), title,
                                       std::move(on_yes)));
 }
 

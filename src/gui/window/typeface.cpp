@@ -47,8 +47,8 @@ static constexpr const char* style_names[] = {"Regular", "Bold", "Italic", "Bold
 
 OutlineTypeface::OutlineTypeface(const OutlineFont& font, const juce::String& name, bool bold, bool italic)
     : Typeface(name, style_names[bold + 2 * italic]), font(font),
-      scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic),
-      small_height(height_of('x')), capital_height(height_of('H'))
+      scale(1.f / float(font.ascent + font.descent)), bold(bold), italic(italic), smallHeight(heightOf('x')),
+      capitalHeight(heightOf('H'))
 {
 }
 
@@ -70,22 +70,22 @@ float OutlineTypeface::getHeightToPointsFactor() const
     return em();
 }
 
-int OutlineTypeface::glyph_of(juce::juce_wchar character) const
+int OutlineTypeface::glyphOf(juce::juce_wchar character) const
 {
     const auto characters = characters_of(font);
     const auto wanted = character < ' ' ? ' ' : std::uint32_t(character);
     const auto found = std::ranges::lower_bound(characters, wanted, {}, &OutlineFont::Character::character);
     if (found != characters.end() && found->character == wanted) return int(found->glyph);
-    return system_glyph(character).width > 0.f ? other_fonts + int(character) : glyph_of('?');
+    return system_glyph(character).width > 0.f ? other_fonts + int(character) : glyphOf('?');
 }
 
-float OutlineTypeface::width_of(int glyph) const
+float OutlineTypeface::widthOf(int glyph) const
 {
     if (glyph >= other_fonts) return system_glyph(juce::juce_wchar(glyph - other_fonts)).width * em();
     return float(glyphs_of(font)[std::size_t(glyph)].width) * scale;
 }
 
-float OutlineTypeface::kerning_between(int left, int right) const
+float OutlineTypeface::kerningBetween(int left, int right) const
 {
     const auto kernings = kernings_of(font);
     const std::pair pair(left, right);
@@ -107,22 +107,22 @@ void OutlineTypeface::getGlyphPositions(const juce::String& text, juce::Array<in
 {
     float x = 0.f;
     for (auto character = text.getCharPointer(); !character.isEmpty();) {
-        const int glyph = glyph_of(character.getAndAdvance());
-        if (!glyphs.isEmpty()) x += kerning_between(glyphs.getLast(), glyph);
+        const int glyph = glyphOf(character.getAndAdvance());
+        if (!glyphs.isEmpty()) x += kerningBetween(glyphs.getLast(), glyph);
         glyphs.add(glyph);
         x_offsets.add(x);
-        x += width_of(glyph);
+        x += widthOf(glyph);
     }
     x_offsets.add(x);
 }
 
 bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
 {
-    outline_of(glyph, path);
+    outlineOf(glyph, path);
     return true;
 }
 
-void OutlineTypeface::outline_of(int glyph, juce::Path& path) const
+void OutlineTypeface::outlineOf(int glyph, juce::Path& path) const
 {
     if (glyph >= other_fonts) {
         path = system_glyph(juce::juce_wchar(glyph - other_fonts)).outline;
@@ -151,10 +151,10 @@ void OutlineTypeface::outline_of(int glyph, juce::Path& path) const
     path.closeSubPath();
 }
 
-float OutlineTypeface::height_of(juce::juce_wchar letter) const
+float OutlineTypeface::heightOf(juce::juce_wchar letter) const
 {
     juce::Path path;
-    outline_of(glyph_of(letter), path);
+    outlineOf(glyphOf(letter), path);
     return -path.getBounds().getY();
 }
 
@@ -212,7 +212,7 @@ juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::Af
     path.applyTransform(transform);
     const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat12 == 0.f;
     if (is_upright && glyph < other_fonts)
-        path = stretched(path, {small_height * transform.mat11, capital_height * transform.mat11});
+        path = stretched(path, {smallHeight * transform.mat11, capitalHeight * transform.mat11});
     const auto bounds = path.getBounds().getSmallestIntegerContainer().expanded(1, 0);
     return new juce::EdgeTable(bounds, path, {});
 }

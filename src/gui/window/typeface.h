@@ -21,15 +21,15 @@ public:
     juce::EdgeTable* getEdgeTableForGlyph(int glyph, const juce::AffineTransform&, float height) override;
 
 private:
-    int glyph_of(juce::juce_wchar) const; // those of other fonts lie above ours
-    float width_of(int glyph) const;
-    float kerning_between(int left, int right) const;
-    void outline_of(int glyph, juce::Path&) const;
-    float height_of(juce::juce_wchar letter) const;
+    int glyphOf(juce::juce_wchar) const; // those of other fonts lie above ours
+    float widthOf(int glyph) const;
+    float kerningBetween(int left, int right) const;
+    void outlineOf(int glyph, juce::Path&) const;
+    float heightOf(juce::juce_wchar letter) const;
     float em() const { return float(font.units_per_em) * scale; }
 
     const OutlineFont& font;
     const float scale; // from the font's units
     const bool bold, italic;
-    const float small_height, capital_height; // of letters
+    const float smallHeight, capitalHeight; // of letters
 };

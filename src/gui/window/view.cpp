@@ -57,7 +57,7 @@ public:
         addAndMakeVisible(content);
         addToDesktop(0, parent);
         getPeer()->addScaleFactorListener(this);
-        set_pixels(size);
+        setPixels(size);
         setVisible(true);
     }
     ~Window() override
@@ -67,19 +67,16 @@ public:
         --open_windows;
     }
 
-    void set_pixels(juce::Point<int> new_size)
+    void setPixels(juce::Point<int> new_size)
     {
         pixels = new_size;
-        const float scale = pixel_scale();
+        const float scale = pixelScale();
         setSize(juce::roundToInt(float(pixels.x) / scale), juce::roundToInt(float(pixels.y) / scale));
         getPeer()->updateBounds();
-        show_content();
+        showContent();
     }
-    juce::Point<int> size_in_pixels() const { return pixels; }
-    void show_content()
-    {
-        content.setTransform(juce::AffineTransform::scale(content.zoom() / pixel_scale()));
-    }
+    juce::Point<int> sizeInPixels() const { return pixels; }
+    void showContent() { content.setTransform(juce::AffineTransform::scale(content.zoom() / pixelScale())); }
 
     void paint(juce::Graphics& graphics) override { graphics.fillAll(juce::Colours::black); }
     bool keyPressed(const juce::KeyPress& key) override
@@ -91,8 +88,8 @@ public:
 
 private:
     // Hosts count in pixels; JUCE enlarges them on some screens.
-    float pixel_scale() const { return float(getPeer()->getPlatformScaleFactor()); }
-    void nativeScaleFactorChanged(double) override { set_pixels(pixels); }
+    float pixelScale() const { return float(getPeer()->getPlatformScaleFactor()); }
+    void nativeScaleFactorChanged(double) override { setPixels(pixels); }
 
     WindowContent& content;
     juce::Point<int> pixels;
@@ -104,11 +101,11 @@ class View final : public IPlugView,
                    private juce::Timer
 {
 public:
-    explicit View(ContentMaker maker) : make_content(std::move(maker)) {}
+    explicit View(ContentMaker maker) : makeContent(std::move(maker)) {}
     virtual ~View()
     {
         removed();
-        close_content();
+        closeContent();
     }
 
     tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
@@ -143,7 +140,7 @@ public:
         begin_windows();
         events = EventSource::open(frame);
         if (!events) return kResultFalse;
-        window = std::make_unique<Window>(open_content(), size(), parent);
+        window = std::make_unique<Window>(openContent(), size(), parent);
         return kResultOk;
     }
 
@@ -152,7 +149,7 @@ public:
         if (!window) return kResultOk;
         stopTimer();
         window.reset();
-        close_content();
+        closeContent();
         events.reset();
         return kResultOk;
     }
@@ -172,7 +169,7 @@ public:
     {
         if (!proposed) return kInvalidArgument;
         int width = proposed->getWidth(), height = proposed->getHeight();
-        if (!open_content().constrainWindow(width, height)) return kResultFalse;
+        if (!openContent().constrainWindow(width, height)) return kResultFalse;
         proposed->right = proposed->left + width;
         proposed->bottom = proposed->top + height;
         return kResultTrue;
@@ -181,13 +178,13 @@ public:
     tresult PLUGIN_API onSize(ViewRect* given) override
     {
         if (!given) return kInvalidArgument;
-        host_has_resized = true;
+        hostHasResized = true;
         const juce::Point<int> new_size(given->getWidth(), given->getHeight());
-        if (new_size != size()) open_content().windowResized(new_size.x, new_size.y);
+        if (new_size != size()) openContent().windowResized(new_size.x, new_size.y);
         if (!window) return kResultOk;
-        window->set_pixels(new_size);
+        window->setPixels(new_size);
         const auto room = new_size - size();
-        if (std::max(room.x, room.y) > 1 && new_size != kept_by_host)
+        if (std::max(room.x, room.y) > 1 && new_size != keptByHost)
             startTimer(rest_time);
         else
             stopTimer();
@@ -223,20 +220,20 @@ public:
     }
 
 private:
-    WindowContent& open_content()
+    WindowContent& openContent()
     {
         if (!content) {
             begin_windows();
-            content = make_content();
+            content = makeContent();
             content->followZoom = [this](bool resize_window) {
                 if (!window) return;
-                window->show_content();
+                window->showContent();
                 if (resize_window) triggerAsyncUpdate(); // the host may answer with calls of its own
             };
         }
         return *content;
     }
-    void close_content()
+    void closeContent()
     {
         cancelPendingUpdate();
         content.reset();
@@ -244,7 +241,7 @@ private:
 
     juce::Point<int> size() // of the content
     {
-        const auto& shown = open_content();
+        const auto& shown = openContent();
         return {int(float(shown.getWidth()) * shown.zoom()), int(float(shown.getHeight()) * shown.zoom())};
     }
 
@@ -254,7 +251,7 @@ private:
     {
         if (juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown()) return;
         stopTimer();
-        kept_by_host = window->size_in_pixels();
+        keptByHost = window->sizeInPixels();
         handleAsyncUpdate();
     }
 
@@ -263,24 +260,24 @@ private:
         if (!window || !frame) return;
         const IPtr<View> alive(this); // whatever the host does meanwhile
         ViewRect wanted(0, 0, size().x, size().y);
-        host_has_resized = false;
+        hostHasResized = false;
         const bool agreed = frame->resizeView(this, &wanted) == kResultTrue;
-        if (!window || host_has_resized) return;
+        if (!window || hostHasResized) return;
         if (agreed) // not every host says so again
-            window->set_pixels({wanted.getWidth(), wanted.getHeight()});
+            window->setPixels({wanted.getWidth(), wanted.getHeight()});
         else // then it has to fit into the window that there is
-            content->windowResized(window->size_in_pixels().x, window->size_in_pixels().y);
+            content->windowResized(window->sizeInPixels().x, window->sizeInPixels().y);
     }
 
-    const ContentMaker make_content;
+    const ContentMaker makeContent;
     std::atomic<uint32> references{1};
     IPtr<IPlugFrame> frame;
     std::unique_ptr<EventSource> events;
     std::unique_ptr<WindowContent> content;
     std::unique_ptr<Window> window;
-    bool host_has_resized = false;        // since it was last asked to
+    bool hostHasResized = false;          // since it was last asked to
     static constexpr int rest_time = 300; // ms, after which a drag of the window's corner has ended
-    juce::Point<int> kept_by_host;
+    juce::Point<int> keptByHost;
 };
 }
 

@@ -26,7 +26,7 @@ TEST(AboutBox, TellsWhatIsRunningAndOpensFolders)
     keep_picture(box, "about box");
     Mouse mouse(box);
     mouse.click(100, 569 - 35 - 15 + 8);
-    EXPECT_EQ(editor.take_calls(), "open " + storage->data_path + "; ");
+    EXPECT_EQ(editor.takeCalls(), "open " + storage->data_path + "; ");
     mouse.click(452, 284);
-    EXPECT_EQ(editor.take_calls(), "close about box; ");
+    EXPECT_EQ(editor.takeCalls(), "close about box; ");
 }

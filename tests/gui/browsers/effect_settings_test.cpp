@@ -26,7 +26,7 @@ struct EffectGrid : testing::Test
         mouse.press(from_x, from_y, Keys::leftButtonModifier, keys);
         mouse.drag(to_x, to_y);
         mouse.release(to_x, to_y);
-        return editor.take_calls();
+        return editor.takeCalls();
     }
 };
 }
@@ -34,18 +34,18 @@ struct EffectGrid : testing::Test
 TEST_F(EffectGrid, ClicksChooseASlotOrSwitchItOff)
 {
     mouse.click(25, 3);
-    EXPECT_EQ(editor.take_calls(), "select fx 0; ");
+    EXPECT_EQ(editor.takeCalls(), "select fx 0; ");
     mouse.click(90, 33);
-    EXPECT_EQ(editor.take_calls(), "select fx 7; ");
+    EXPECT_EQ(editor.takeCalls(), "select fx 7; ");
     mouse.click(80, 5); // between them
-    EXPECT_EQ(editor.take_calls(), "");
+    EXPECT_EQ(editor.takeCalls(), "");
 
     patch->fx_disable.value.i = 0x81;
     mouse.click(25, 3, Keys::rightButtonModifier);
     const std::string id = std::to_string(patch->fx_disable.id);
-    EXPECT_EQ(editor.take_calls(), "begin " + id + "; set " + id + " 0.50; end " + id + "; "); // 0x80 of 0xFF
+    EXPECT_EQ(editor.takeCalls(), "begin " + id + "; set " + id + " 0.50; end " + id + "; "); // 0x80 of 0xFF
     mouse.click(3, 43, Keys::rightButtonModifier);
-    EXPECT_EQ(editor.take_calls(), "fx settings 1; ");
+    EXPECT_EQ(editor.takeCalls(), "fx settings 1; ");
 }
 
 TEST_F(EffectGrid, DraggingSwapsCopiesOrMoves)

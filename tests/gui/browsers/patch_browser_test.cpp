@@ -43,27 +43,27 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
     folder.write("data/patches_factory/Empty/readme.txt", "");
     folder.write("user/Sketches/One.fxp", "");
     storage = start();
-    editor.current_patch = index_of("data/patches_factory/Pads/Evolving/Tide.fxp");
+    editor.patch = index_of("data/patches_factory/Pads/Evolving/Tide.fxp");
     open();
     EXPECT_EQ(patches(), "(FACTORY PATCHES)\n"
                          "*     Pads\n  North & South\n  * Evolving\n    * Tide\n"
                          "(USER PATCHES)\n"
                          "    Sketches\n  One\n");
     choose("    Pads > North & South");
-    EXPECT_EQ(editor.take_calls(),
+    EXPECT_EQ(editor.takeCalls(),
               "patch " + (folder / "data/patches_factory/Pads/North & South.fxp").string() + "; ");
 
-    editor.current_category = storage->patch_list()->category_of(folder / "data/patches_factory/Pads/x");
+    editor.category = storage->patch_list()->category_of(folder / "data/patches_factory/Pads/x");
     open(juce::ModifierKeys::rightButtonModifier);
     EXPECT_EQ(patches(), "North & South\n* Evolving\n  * Tide\n");
     choose("Load patch from file...");
-    EXPECT_EQ(editor.take_calls(), "open patch file; ");
+    EXPECT_EQ(editor.takeCalls(), "open patch file; ");
     for (const auto& [entry, path] : {std::pair{"Open user patches folder...", "user"},
                                       {"Open factory patches folder...", "patches_factory"},
                                       {"Open third party patches folder...", "patches_3rdparty"}})
     {
         choose(entry);
-        EXPECT_THAT(editor.take_calls(), HasSubstr(path)) << entry;
+        EXPECT_THAT(editor.takeCalls(), HasSubstr(path)) << entry;
     }
 }
 

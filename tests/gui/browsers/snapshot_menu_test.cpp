@@ -76,9 +76,9 @@ TEST_F(Snapshots, OfEffectsStandInTheMenuByType)
     EXPECT_THAT(text_of(menu), HasSubstr("\nSave FX preset\n"));
     choose("Off");
     EXPECT_EQ(effect.type.value.i, fxt_off);
-    take_calls();
+    takeCalls();
     for (bool forward : {true, true, true, true, false, false}) control.step(forward);
-    EXPECT_EQ(take_calls(), "effect 2 1; effect 2 1; effect 2 6; effect 2 1; effect 2 6; effect 2 1; ");
+    EXPECT_EQ(takeCalls(), "effect 2 1; effect 2 1; effect 2 6; effect 2 1; effect 2 6; effect 2 1; ");
     EXPECT_EQ(chosen.name, "Eighths");
     EXPECT_TRUE(effect.p[0].temposync);
 }
@@ -107,7 +107,7 @@ TEST_F(Snapshots, OfOscillatorsFollowTheWheel)
     storage->get_patch().scene[0].osc[0].type.value.i = ot_sample_hold; // by a patch
     const auto turn = [&](float notches) {
         Mouse(control).turn_wheel(5, 5, notches * one_notch);
-        return take_calls();
+        return takeCalls();
     };
     EXPECT_EQ(turn(-1), "oscillator 3 Steps; ");
     EXPECT_EQ(turn(-1), "oscillator 1 Pure; ");

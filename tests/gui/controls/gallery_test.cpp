@@ -53,9 +53,9 @@ struct Gallery : Test, juce::Component
         control.setSkin(look.skin, look.bitmaps);
         return control;
     }
-    static void point_at(juce::Component& control, float x = 1, float y = 1) { Mouse(control).move(x, y); }
+    static void pointAt(juce::Component& control, float x = 1, float y = 1) { Mouse(control).move(x, y); }
 
-    void expect_all_to_differ(std::size_t from)
+    void expectAllToDiffer(std::size_t from)
     {
         std::map<std::string, std::size_t> seen;
         for (std::size_t i = from; i < controls.size(); ++i) {
@@ -118,7 +118,7 @@ TEST_F(Gallery, SlidersShowEachOfTheirStates)
         slider.setModulation(state.modulation);
         slider.setTempoSync(state.is_synced);
         slider.setDisabled(state.is_disabled);
-        if (state.is_pointed_at) point_at(slider);
+        if (state.is_pointed_at) pointAt(slider);
     };
     for (int light : {0, int(COvrinSlider::light)})
         for (int y = 162; const auto& state : lying)
@@ -128,7 +128,7 @@ TEST_F(Gallery, SlidersShowEachOfTheirStates)
     keep_picture(*this, "sliders", 2.5f);
     keep_picture(*this, "sliders 100", 1.f);
     keep_picture(*this, "sliders 150", 1.5f);
-    expect_all_to_differ(0);
+    expectAllToDiffer(0);
 }
 
 TEST_F(Gallery, SlidersAreSharpWhereverTheyStand)
@@ -182,14 +182,14 @@ TEST_F(Gallery, ModulationSourcesShowEachOfTheirStates)
     };
     for (int y = 316; const auto& state : states) {
         hang_up(ms_lfo1 + 1, 452, y, 73, "LFO 2", state);
-        point_at(hang_up(ms_lfo1 + 1, 529, y, 73, "LFO 2", state));
+        pointAt(hang_up(ms_lfo1 + 1, 529, y, 73, "LFO 2", state));
         y += 18;
     }
     hang_up(ms_macro1, 452, 412, 92, "Brightness", {.is_used = true}, 0.62f);
     hang_up(ms_macro1, 548, 412, 92, "Motion", {.is_used = true, .is_bipolar = true}, 0.3f);
     hang_up(ms_macro1, 644, 412, 92, "Air", {.is_used = true, .is_pointed_at = true}, 0.5f);
     keep_picture(*this, "sources", 2.5f);
-    expect_all_to_differ(0);
+    expectAllToDiffer(0);
 }
 
 TEST_F(Gallery, SwitchesFieldsAndMenusShowEachOfTheirStates)
@@ -204,12 +204,12 @@ TEST_F(Gallery, SwitchesFieldsAndMenusShowEachOfTheirStates)
     };
     choice(LFO_TRIGGER_MODE, 18, 32, 51, 39, 3, 1, 0);
     choice(LFO_TRIGGER_MODE, 80, 32, 51, 39, 3, 1, 1);
-    point_at(choice(LFO_TRIGGER_MODE, 142, 32, 51, 39, 3, 1, 0), 20, 35);
-    point_at(choice(LFO_TRIGGER_MODE, 204, 32, 51, 39, 3, 1, 0), 20, 5);
+    pointAt(choice(LFO_TRIGGER_MODE, 142, 32, 51, 39, 3, 1, 0), 20, 35);
+    pointAt(choice(LFO_TRIGGER_MODE, 204, 32, 51, 39, 3, 1, 0), 20, 5);
     for (int i = 0; i < 4; ++i) {
         auto& button = hang(add<CSwitchControl>(image(LFO_UNIPOLAR)), 378 + 68 * i, 32, 51, 14);
         button.setValue(float(i % 2));
-        if (i > 1) point_at(button);
+        if (i > 1) pointAt(button);
     }
     const auto field = [&](const char* connector, int x, int y, int number) -> CNumberField& {
         auto& control = add<CNumberField>();
@@ -219,17 +219,17 @@ TEST_F(Gallery, SwitchesFieldsAndMenusShowEachOfTheirStates)
         return control;
     };
     field("scene.keytrack_root", 560, 91, 60);
-    point_at(field("scene.keytrack_root", 608, 91, 60));
+    pointAt(field("scene.keytrack_root", 608, 91, 60));
     field("scene.pbrange_up", 662, 91, 12);
-    point_at(field("scene.pbrange_up", 702, 91, 12));
+    pointAt(field("scene.pbrange_up", 702, 91, 12));
 
     const std::size_t menus = controls.size();
-    editor.value_text = "Digital Delay";
+    editor.valueText = "Digital Delay";
     for (int i = 0; i < 3; ++i) {
         auto& menu = hang(add<CMenuAsSlider>(CMenuAsSlider::plate, editor), 16, 482 + 21 * i, 133, 22);
         menu.label = "Mode";
         menu.setDeactivated(i == 2);
-        if (i == 1) point_at(menu);
+        if (i == 1) pointAt(menu);
     }
     for (int i = 0; i < 2; ++i) {
         auto& menu = add<CMenuAsSlider>(CMenuAsSlider::filter, editor);
@@ -237,7 +237,7 @@ TEST_F(Gallery, SwitchesFieldsAndMenusShowEachOfTheirStates)
         menu.setTopLeftPosition(206, 481 + 21 * i);
         menu.range = {0, 32};
         menu.setValue(menu.range.normalized(2));
-        if (i) point_at(menu);
+        if (i) pointAt(menu);
     }
     auto& tooltip = hang(add<CParameterTooltip>(), 570, 488, 172, 48);
     tooltip.show(
@@ -255,7 +255,7 @@ TEST_F(Gallery, SwitchesFieldsAndMenusShowEachOfTheirStates)
     hang(add<CMidiLearnOverlay>(), 570, 620, 92, 22);
     keep_picture(*this, "switches", 2.5f);
     keep_picture(*this, "switches 100", 1.f);
-    expect_all_to_differ(menus);
+    expectAllToDiffer(menus);
     controls.resize(menus);
-    expect_all_to_differ(0);
+    expectAllToDiffer(0);
 }

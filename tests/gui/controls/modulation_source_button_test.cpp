@@ -78,18 +78,18 @@ TEST_F(SourceButtons, DragTheValueOfAMacro)
 TEST_F(SourceButtons, AreCarriedToEachOtherAndToSliders)
 {
     carry(macro, other);
-    EXPECT_EQ(editor.take_calls(), "swap 0 2; ");
+    EXPECT_EQ(editor.takeCalls(), "swap 0 2; ");
     EXPECT_EQ(window.getNumChildComponents(), 5); // the label that went with the mouse is gone
     carry(macro, macro);
     EXPECT_EQ(std::exchange(clicks, {}), "click ");
     carry(macro, lfo);
     carry(macro, slider); // without Control
-    EXPECT_EQ(editor.take_calls(), "");
+    EXPECT_EQ(editor.takeCalls(), "");
 
     carry(lfo, slider, Keys::ctrlModifier);
     random.setLabels("Random", "Random Uni");
     random.useAlternate(true);
     carry(random, slider, Keys::ctrlModifier);
-    EXPECT_EQ(editor.take_calls(), "type depth 17 9; type depth 32 9; ");
+    EXPECT_EQ(editor.takeCalls(), "type depth 17 9; type depth 32 9; ");
     EXPECT_EQ(clicks, "");
 }

@@ -45,7 +45,7 @@ TEST_F(Slider, GoesWithTheMouseAtTheChosenRate)
     EXPECT_NEAR(dragged_by(slider, 28, 0, Keys::shiftModifier), 0.025f, 1e-6);
     EXPECT_NEAR(dragged_by(upright, 99, -14), 0.25f, 1e-6);
     EXPECT_NEAR(dragged_by(small, 0, 39), -0.5f, 1e-6);
-    slider.move_rate = 2.f;
+    slider.moveRate = 2.f;
     for (auto [rate, speed] : {std::pair(COvrinSlider::slow_rate, 0.3f),
                                {COvrinSlider::medium_rate, 0.7f},
                                {COvrinSlider::legacy_rate, 0.6f}})
@@ -65,7 +65,7 @@ TEST_F(Slider, TellsOneGestureForEachDrag)
     mouse.release(66, 10);
     EXPECT_EQ(recorded.take(), "[ 0.50 0.75 1.00 ] ");
     EXPECT_TRUE(slider.wasDragged());
-    EXPECT_EQ(editor.take_calls(), "");
+    EXPECT_EQ(editor.takeCalls(), "");
     mouse.click(10, 10);
     EXPECT_FALSE(slider.wasDragged());
 }
@@ -133,7 +133,7 @@ TEST_F(Slider, MakesOneGestureOfTheWheelsTurns)
     mouse.turn_wheel(10, 10, 4 * one_notch, Keys::shiftModifier);
     mouse.move(500, 500);
     EXPECT_EQ(recorded.take(), "[ 0.10 0.20 0.22 ] ");
-    EXPECT_EQ(editor.take_calls(), "highlight 7; no highlight; ");
+    EXPECT_EQ(editor.takeCalls(), "highlight 7; no highlight; ");
     mouse.turn_wheel(10, 10, one_notch);
     mouse.click(10, 10);
     EXPECT_EQ(recorded.take(), "[ 0.32 ] [ 0.32 ] ");

@@ -148,13 +148,13 @@ TEST_F(LfoDisplay, ChoosesShapes)
     mouse.drag(100, 25);
     mouse.release(100, 25);
     EXPECT_EQ(lfo.shape.value.i, ls_saw);
-    EXPECT_EQ(editor.take_calls(),
+    EXPECT_EQ(editor.takeCalls(),
               "begin " + id + "; refresh; shape 0 1; refresh; shape 1 3; end " + id + "; ");
 
     mouse.turn_wheel(10, 10, 1.f); // beyond the first one
     EXPECT_EQ(lfo.shape.value.i, ls_sine);
     mouse.turn_wheel(10, 10, 1.f);
-    editor.take_calls();
+    editor.takeCalls();
     mouse.turn_wheel(200, 10, -1.f);
     EXPECT_EQ(editor.calls, "");
     EXPECT_EQ(lfo.shape.value.i, ls_sine);
@@ -175,14 +175,14 @@ TEST_F(LfoDisplay, OpensTheEnvelopeEditor)
     Mouse mouse(display);
     mouse.click(200, 40);
     mouse.click(200, 40, juce::ModifierKeys::rightButtonModifier);
-    EXPECT_EQ(editor.take_calls(), "");
+    EXPECT_EQ(editor.takeCalls(), "");
 
     lfo.shape.value.i = ls_mseg;
     mouse.click(200, 40);
-    EXPECT_EQ(editor.take_calls(), "open envelope editor; ");
-    editor.mseg_editor_open = true;
+    EXPECT_EQ(editor.takeCalls(), "open envelope editor; ");
+    editor.msegEditorOpen = true;
     mouse.click(200, 40);
-    EXPECT_EQ(editor.take_calls(), "close envelope editor; ");
+    EXPECT_EQ(editor.takeCalls(), "close envelope editor; ");
 
     mseg.loopMode = MSEGModel::loop_gated;
     OpenedMenu menu;
@@ -191,7 +191,7 @@ TEST_F(LfoDisplay, OpensTheEnvelopeEditor)
                                   "No looping\nLoop always\n* Loop until release\n");
     menu.choose("No looping");
     EXPECT_EQ(mseg.loopMode, 1);
-    EXPECT_EQ(editor.take_calls(), "changed; close envelope editor; open envelope editor; ");
+    EXPECT_EQ(editor.takeCalls(), "changed; close envelope editor; open envelope editor; ");
 }
 
 TEST_F(LfoDisplay, LooksLikeTheDesign)

@@ -204,12 +204,12 @@ TEST(AdditiveEditor, SetsHarmonics)
     EXPECT_NEAR(values[4], 0.f, 0.01f);
     EXPECT_EQ(values[5], 1.f);
     EXPECT_EQ(player.slot.extra.count, 16); // else patches would lose them
-    EXPECT_EQ(editor.take_calls(), "changed; ");
+    EXPECT_EQ(editor.takeCalls(), "changed; ");
     mouse.press(x_of(8), middle);
     mouse.drag(x_of(12), upper); // in one stroke
     mouse.release(x_of(12), upper);
     EXPECT_NEAR(values[10], 0.25f, 0.01f);
-    editor.take_calls();
+    editor.takeCalls();
     mouse.double_click(x_of(5), upper);
     EXPECT_EQ(values[5], 0.f);
     mouse.turn_wheel(x_of(5), middle, -one_notch, juce::ModifierKeys::shiftModifier);

@@ -43,10 +43,10 @@ TEST_F(Steps, AreDragged)
     mouse->press(x_of(0), top);
     mouse->drag(x_of(1), middle);
     mouse->drag(x_of(2), 200.f); // far below
-    EXPECT_EQ(editor.take_calls(), "");
+    EXPECT_EQ(editor.takeCalls(), "");
     mouse->release(x_of(2), 200.f);
     EXPECT_THAT(std::span(sequence.steps).first(4), ElementsAre(1.f, FloatNear(0.f, 0.01f), -1.f, 0.f));
-    EXPECT_EQ(editor.take_calls(), "changed; ");
+    EXPECT_EQ(editor.takeCalls(), "changed; ");
 
     mouse->press_soon_again(x_of(0), top); // two strokes are no double click
     mouse->release(x_of(0), top);

@@ -56,7 +56,7 @@ TEST_F(LateEdits, ReachNoOtherEffect)
         const char* way;
         std::function<void()> begin, finish;
     } edits[] = {
-        {"chosen", [&] { menu = parameterMenu(editor, mix.id); },
+        {"chosen", [&] { menu = parameter_menu(editor, mix.id); },
          [&] { entry_at(menu, "Clear Modwheel -> FX A1 Mix").action(); }},
         {"typed", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id); }, [&] { type("10"); }},
         {"typed depth", [&] { openValueTypein(editor, *editor.controlOf(mix.id), mix.id, ms_modwheel); },
@@ -89,7 +89,7 @@ TEST_F(LateEdits, EndWithTheirPatch)
         synth.patches.request_file(FACTORY_DATA "patches_factory/" + name + ".fxp");
     };
     for (const bool is_seen : {true, false}) {
-        Menu menu = parameterMenu(editor, cutoff.id);
+        Menu menu = parameter_menu(editor, cutoff.id);
         mouse.press(place_of(editor, cutoff));
         load("Pads/Glass Choir");
         if (is_seen) editor.runIdleCycle();
@@ -102,7 +102,7 @@ TEST_F(LateEdits, EndWithTheirPatch)
     }
 
     for (const bool is_seen : {true, false}) {
-        entry_at(*std::make_unique<Menu>(modulationSourceMenu(editor, ms_macro1)), "Rename macro...")
+        entry_at(*std::make_unique<Menu>(modulation_source_menu(editor, ms_macro1)), "Rename macro...")
             .action();
         ASSERT_TRUE(editor.overlays().isQuestionOpen());
         load("Pads/Glass Choir");
@@ -117,7 +117,7 @@ TEST_F(LateEdits, EndWithTheirPatch)
 TEST_F(LateEdits, FindNoMenuOfWhatHasNoMeaning)
 {
     EXPECT_EQ(patch.fx[0].p[0].control_type, ct_none);
-    EXPECT_TRUE(parameterMenu(editor, patch.fx[0].p[0].id).entries.empty());
+    EXPECT_TRUE(parameter_menu(editor, patch.fx[0].p[0].id).entries.empty());
 }
 
 // Steps have a "Shuffle" where other shapes have a phase.

@@ -32,7 +32,7 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     folder.write("Modulator Presets/Envelope/Long/Tide.modpreset", "");
     synth.storage.refresh_lists();
 
-    Menu menu = lfoPresetsMenu(editor);
+    Menu menu = lfo_presets_menu(editor);
     EXPECT_THAT(
         texts(menu),
         AllOf(StartsWith("[?] LFO Presets\n-\nSave envelope as...\n-\nEnvelope\n  Long\n    Tide\n  -\n"),

@@ -44,22 +44,22 @@ Bipolar mode
 Rename macro...
 )"}};
     for (const auto& [source, menu] : menus)
-        EXPECT_EQ(brief_text_of(modulationSourceMenu(editor, source)), menu);
+        EXPECT_EQ(brief_text_of(modulation_source_menu(editor, source)), menu);
 
-    choose(modulationSourceMenu(editor, ms_random_bipolar), "Switch to Random Unipolar");
+    choose(modulation_source_menu(editor, ms_random_bipolar), "Switch to Random Unipolar");
     EXPECT_TRUE(editor.view.uses_alternate(ms_random_bipolar));
-    choose(modulationSourceMenu(editor, ms_random_bipolar), "Clear all Random Unipolar routings");
+    choose(modulation_source_menu(editor, ms_random_bipolar), "Clear all Random Unipolar routings");
     EXPECT_FALSE(synth.modulation.is_param_modulated(scene.pan.id));
     editor.modulationSourceClicked(ms_random_bipolar, false);
     editor.modulationSourceClicked(ms_random_bipolar, false); // its depths are edited
-    EXPECT_THAT(text_of(modulationSourceMenu(editor, ms_random_bipolar)),
+    EXPECT_THAT(text_of(modulation_source_menu(editor, ms_random_bipolar)),
                 testing::HasSubstr("(Switch to Random Bipolar)"));
 }
 
 // One that has no name of its own bears that of the first parameter it moves.
 TEST_F(Menus, RenameMacros)
 {
-    const auto menu = [&] { return modulationSourceMenu(editor, ms_macro1); };
+    const auto menu = [&] { return modulation_source_menu(editor, ms_macro1); };
     const char* name = patch.custom_controller_label[0];
     const auto route = [&](const Parameter& parameter) {
         synth.modulation.set_modulation_depth01(parameter.id, ms_macro1, 0.1f);
@@ -89,20 +89,20 @@ TEST_F(Menus, RenameMacros)
 TEST_F(Menus, CopyAndPaste)
 {
     scene.osc[0].octave.value.i = 2;
-    choose(oscillatorMenu(editor, 0), "Copy");
-    EXPECT_EQ(text_of(oscillatorMenu(editor, 2)), "[?] Osc 3\n-\nCopy\nCopy with modulation\nPaste\n");
-    choose(oscillatorMenu(editor, 2), "Paste");
+    choose(oscillator_menu(editor, 0), "Copy");
+    EXPECT_EQ(text_of(oscillator_menu(editor, 2)), "[?] Osc 3\n-\nCopy\nCopy with modulation\nPaste\n");
+    choose(oscillator_menu(editor, 2), "Paste");
     EXPECT_EQ(scene.osc[2].octave.value.i, 2);
 
     scene.lfo[3].shape.value.i = ls_mseg;
     editor.view.time_edit_mode(0, 3) = 2;
-    choose(modulationSourceMenu(editor, ms_lfo1 + 3), "Copy");
-    choose(modulationSourceMenu(editor, ms_lfo1), "Paste");
+    choose(modulation_source_menu(editor, ms_lfo1 + 3), "Copy");
+    choose(modulation_source_menu(editor, ms_lfo1), "Paste");
     EXPECT_EQ(scene.lfo[0].shape.value.i, ls_mseg);
     EXPECT_EQ(editor.view.time_edit_mode(0, 0), 2);
 
-    choose(sceneMenu(editor, 0), "Copy");
-    EXPECT_EQ(text_of(oscillatorMenu(editor, 2)), "[?] Osc 3\n-\nCopy\nCopy with modulation\n");
-    choose(sceneMenu(editor, 1), "Paste");
+    choose(scene_menu(editor, 0), "Copy");
+    EXPECT_EQ(text_of(oscillator_menu(editor, 2)), "[?] Osc 3\n-\nCopy\nCopy with modulation\n");
+    choose(scene_menu(editor, 1), "Paste");
     EXPECT_EQ(patch.scene[1].osc[2].octave.value.i, 2);
 }

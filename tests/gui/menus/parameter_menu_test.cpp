@@ -101,10 +101,10 @@ Global hard clip at 0 dBFS
         {scene.filterunit[0].subtype, ""}, // its filter is off
     };
     for (const auto& [parameter, menu] : menus)
-        EXPECT_EQ(brief_text_of(parameterMenu(editor, parameter.id)), menu);
+        EXPECT_EQ(brief_text_of(parameter_menu(editor, parameter.id)), menu);
 
     // In the order of their menu, each under its group.
-    const auto types = text_of(parameterMenu(editor, scene.filterunit[1].type.id));
+    const auto types = text_of(parameter_menu(editor, scene.filterunit[1].type.id));
     EXPECT_THAT(types, testing::HasSubstr("-\nOff\nLowpass\n  12 dB\n  24 dB\n  Legacy Ladder\n"));
     EXPECT_THAT(types, testing::HasSubstr("* Effect\n  Allpass\n"));
     EXPECT_THAT(types, testing::HasSubstr("  * Comb +\n"));
@@ -115,16 +115,16 @@ Global hard clip at 0 dBFS
     const auto& controls = patch.fx[0].p;
     const auto bands = std::ranges::find(controls, int(ct_band_count), &Parameter::control_type);
     ASSERT_NE(bands, std::end(controls));
-    const std::string counts = text_of(parameterMenu(editor, bands->id));
+    const std::string counts = text_of(parameter_menu(editor, bands->id));
     EXPECT_THAT(counts, testing::HasSubstr("12"));
     EXPECT_THAT(counts, testing::Not(testing::HasSubstr("13")));
 
     // What plays a parameter isn't offered again, nor what can't play it.
-    Menu menu = parameterMenu(editor, cutoff.id);
+    Menu menu = parameter_menu(editor, cutoff.id);
     EXPECT_THAT(text_of(entry_at(menu, "Add modulation from...")),
                 testing::AllOf(testing::HasSubstr("Voice LFOs\n  Voice LFO 2\n"),
                                testing::Not(testing::HasSubstr("  Velocity\n"))));
-    menu = parameterMenu(editor, patch.volume.id);
+    menu = parameter_menu(editor, patch.volume.id);
     EXPECT_TRUE(entry_at(menu, "Add modulation from... > Voice LFOs").text.empty());
 }
 
@@ -132,7 +132,7 @@ Global hard clip at 0 dBFS
 TEST_F(Menus, OfferNoteLengths)
 {
     Parameter &rate = scene.lfo[0].rate, &attack = scene.adsr[0].attack;
-    const auto rate_menu = [&] { return parameterMenu(editor, rate.id); };
+    const auto rate_menu = [&] { return parameter_menu(editor, rate.id); };
     choose(rate_menu(), "Tempo sync");
     for (const char* length : {"Straight > 1/4 note", "Dotted > 1/4 dotted", "Triplet > 1/4 triplet"}) {
         choose(rate_menu(), length);
@@ -140,12 +140,12 @@ TEST_F(Menus, OfferNoteLengths)
     }
     EXPECT_FLOAT_EQ(rate.value.f, 1.f + std::log2(1.5f));
 
-    choose(parameterMenu(editor, attack.id), "Enable tempo sync for all Amp EG parameters");
+    choose(parameter_menu(editor, attack.id), "Enable tempo sync for all Amp EG parameters");
     EXPECT_TRUE(scene.adsr[0].release.temposync && patch.scene[1].adsr[0].decay.temposync);
     EXPECT_FALSE(scene.adsr[1].attack.temposync);
-    choose(parameterMenu(editor, attack.id), "Dotted > 1/8 dotted");
+    choose(parameter_menu(editor, attack.id), "Dotted > 1/8 dotted");
     EXPECT_EQ(attack.get_display_text(), "1/8 dotted");
-    choose(parameterMenu(editor, attack.id), "Tempo sync");
+    choose(parameter_menu(editor, attack.id), "Tempo sync");
     EXPECT_FALSE(attack.temposync);
 }
 
@@ -198,26 +198,26 @@ TEST_F(Menus, ChangeAParameter)
     scene.lowcut.deactivated = true;
     for (const auto& [parameter, choice, is_done] : changes) {
         ASSERT_FALSE(is_done()) << choice;
-        choose(parameterMenu(editor, parameter.id), choice);
+        choose(parameter_menu(editor, parameter.id), choice);
         EXPECT_TRUE(is_done()) << choice;
     }
 
     // Some are called by what they mean.
     set_type(ot_fm3);
-    choose(parameterMenu(editor, osc.p[1].id), "Absolute");
+    choose(parameter_menu(editor, osc.p[1].id), "Absolute");
     EXPECT_EQ(osc.p[1].get_label(), "M1 Frequency");
-    choose(parameterMenu(editor, osc.p[1].id), "Absolute");
+    choose(parameter_menu(editor, osc.p[1].id), "Absolute");
 
     // Values and depths are typed beside the control.
     const int id = cutoff.id;
     for (const char* choice : {"Edit value: 261.63 Hz", "Add modulation from... > Envelopes > Amp EG"}) {
-        choose(parameterMenu(editor, id), choice);
+        choose(parameter_menu(editor, id), choice);
         EXPECT_TRUE(editor.isTypeinOpen());
         editor.closeTypein();
     }
 
     // Meanwhile another patch has come.
-    Menu late = parameterMenu(editor, osc.p[1].id);
+    Menu late = parameter_menu(editor, osc.p[1].id);
     set_type(ot_classic);
     choose(std::move(late), "Extend range");
     EXPECT_FALSE(osc.p[1].extend_range);
@@ -226,10 +226,10 @@ TEST_F(Menus, ChangeAParameter)
 TEST_F(Menus, TeachControllers)
 {
     const int id = patch.scene[1].pan.id;
-    const auto menu = [&] { return parameterMenu(editor, id); };
+    const auto menu = [&] { return parameter_menu(editor, id); };
     choose(menu(), "Assign parameter to... > CC 20 ... 39 > CC 20 (Control 20 MSB)");
     EXPECT_EQ(scene.pan.midictrl, 20); // both scenes have it
-    EXPECT_THAT(text_of(parameterMenu(editor, scene.pan.id)),
+    EXPECT_THAT(text_of(parameter_menu(editor, scene.pan.id)),
                 testing::HasSubstr("  * CC 20 ... 39\n    * CC 20 (Control 20 MSB)\n"));
     choose(menu(), "Clear learned MIDI (CC 20 Control 20 MSB)");
     EXPECT_EQ(scene.pan.midictrl, -1);
@@ -237,12 +237,12 @@ TEST_F(Menus, TeachControllers)
 
     choose(menu(), "MIDI learn parameter...");
     EXPECT_EQ(synth.editor.learn_param, id);
-    choose(modulationSourceMenu(editor, ms_macro1 + 2), "MIDI learn macro...");
+    choose(modulation_source_menu(editor, ms_macro1 + 2), "MIDI learn macro...");
     EXPECT_EQ(synth.editor.learn_param, -1);
     EXPECT_EQ(synth.editor.learn_macro, 2);
-    choose(modulationSourceMenu(editor, ms_macro1 + 2), "Abort macro MIDI learn");
+    choose(modulation_source_menu(editor, ms_macro1 + 2), "Abort macro MIDI learn");
     EXPECT_EQ(synth.editor.learn_macro, -1);
-    choose(modulationSourceMenu(editor, ms_macro1 + 2),
+    choose(modulation_source_menu(editor, ms_macro1 + 2),
            "Assign macro to... > CC 120 ... 127 > CC 127 (Control 127 Mono Mode On)");
     EXPECT_EQ(storage.controllers[2], 127);
 

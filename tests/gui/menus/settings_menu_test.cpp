@@ -12,7 +12,7 @@ static std::string with_slashes(std::string path) // as on Linux
 TEST_F(Menus, OfferAllSettings)
 {
     folder.write("MIDIMappings/drums.ovrmid", R"(<ovrin-midi revision="16" name="Drums"/>)");
-    EXPECT_EQ(with_slashes(text_of(settingsMenu(editor, true))), R"(MPE options
+    EXPECT_EQ(with_slashes(text_of(settings_menu(editor, true))), R"(MPE options
   Enable MPE
   -
   Change MPE pitch bend range (current: 48 semitones)
@@ -129,7 +129,7 @@ Developer options
 -
 About Ovrin
 )");
-    const std::string for_everyone = text_of(settingsMenu(editor, false));
+    const std::string for_everyone = text_of(settings_menu(editor, false));
     EXPECT_THAT(for_everyone, testing::Not(testing::HasSubstr("eveloper")));
     EXPECT_THAT(for_everyone, testing::HasSubstr("Skins\n  * Ovrin Classic\n  -\n  Reload current skin\n"));
 }
@@ -164,21 +164,21 @@ TEST_F(Menus, KeepPreferences)
         {"MPE options > MPE pitch bend smoothing > Legacy", "pitchSmoothingMode", -1},
     };
     for (const auto& [choice, key, value] : preferences) {
-        choose(settingsMenu(editor, true), choice);
+        choose(settings_menu(editor, true), choice);
         EXPECT_EQ(UserDefaults::get_int(storage, key, 99), value) << choice;
     }
     EXPECT_EQ(storage.pitch_smoothing_mode, -1);
     EXPECT_EQ(storage.controller_smoothing_mode, 2);
     EXPECT_EQ(storage.mono_pedal_mode, 1);
     EXPECT_FALSE(synth.extra_outputs_active());
-    EXPECT_THAT(text_of(userSettingsMenu(editor)), // a finger has no cursor to hide
+    EXPECT_THAT(text_of(user_settings_menu(editor)), // a finger has no cursor to hide
                 testing::HasSubstr(
                     "  (* Legacy)\n  (Slow)\n  (Medium)\n  (Exact)\n  -\n  (* Show cursor while editing)"));
 }
 
 TEST_F(Menus, TakeTypedAnswers)
 {
-    const auto settings = [&] { return settingsMenu(editor, true); };
+    const auto settings = [&] { return settings_menu(editor, true); };
     const struct
     {
         const char *choice, *answer, *key;
@@ -219,14 +219,14 @@ TEST_F(Menus, Zoom)
                  {"Zoom to smallest", 50.f},
                  {"Zoom to default (50%)", 50.f}};
     for (const auto& [choice, percent] : steps) {
-        choose(zoomMenu(editor, true), choice);
+        choose(zoom_menu(editor, true), choice);
         EXPECT_EQ(editor.zoomPercent(), percent) << choice;
     }
 }
 
 TEST_F(Menus, KeepMidiMappings)
 {
-    const auto menu = [&] { return midiSettingsMenu(editor); };
+    const auto menu = [&] { return midi_settings_menu(editor); };
     patch.volume.midictrl = 7;
     patch.character.midictrl = 8;
     choose(menu(), "Save MIDI mapping as...", "Faders");
@@ -239,9 +239,9 @@ TEST_F(Menus, KeepMidiMappings)
     OvrinSynthesizer next(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
     EXPECT_EQ(next.storage.get_patch().volume.midictrl, 7);
 
-    choose(mpeMenu(editor, false), "Enable MPE");
+    choose(mpe_menu(editor, false), "Enable MPE");
     EXPECT_TRUE(storage.mpe_enabled);
-    choose(effectSettingsMenu(editor, 1), "Scene B hard clip disabled");
+    choose(effect_settings_menu(editor, 1), "Scene B hard clip disabled");
     EXPECT_EQ(patch.hardclip_mode_scene[1], 3);
 }
 
@@ -255,16 +255,16 @@ TEST_F(Menus, ChangeSkins)
     skin("night", "Night", "Dark");
     skin("noon", "Noon", "Bright");
     folder.write("Skins/broken.ovrin-skin/skin.xml", "<ovrin-skin name=\"Broken\" version=\"2\">");
-    choose(settingsMenu(editor, false), "Data folders > Rescan all data folders");
-    choose(skinsMenu(editor, false), "Dark > Night");
+    choose(settings_menu(editor, false), "Data folders > Rescan all data folders");
+    choose(skins_menu(editor, false), "Dark > Night");
     EXPECT_EQ(editor.skin()->displayName, "Night");
     EXPECT_EQ(with_slashes(UserDefaults::get_string(storage, "defaultSkin", "")), "night.ovrin-skin/");
-    EXPECT_THAT(text_of(skinsMenu(editor, false)),
+    EXPECT_THAT(text_of(skins_menu(editor, false)),
                 testing::HasSubstr("Bright\n  Noon\nDark\n  * Night\n-\nReload current skin\n"));
 
     // It is deleted while it is in use.
     std::filesystem::remove_all(folder / "Skins/night.ovrin-skin");
-    choose(skinsMenu(editor, false), "Rescan skins");
+    choose(skins_menu(editor, false), "Rescan skins");
     EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
 
     // Its owner has damaged the one that new windows are to have.
@@ -272,7 +272,7 @@ TEST_F(Menus, ChangeSkins)
     UserDefaults::set_string(storage, "defaultSkin",
                              platform::path_to_utf8(std::filesystem::path("noon.ovrin-skin") / ""));
     EXPECT_EQ(OvrinGUIEditor(synth).skin()->displayName, "Ovrin Classic");
-    choose(skinsMenu(editor, false), "Noon");
+    choose(skins_menu(editor, false), "Noon");
     EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
 }
 
@@ -280,9 +280,9 @@ TEST_F(Menus, OpenTheConsole)
 {
     const char* choice = "Developer options > Show debug console...";
     testing::internal::CaptureStdout();
-    choose(settingsMenu(editor, true), choice);
+    choose(settings_menu(editor, true), choice);
     EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::StartsWith("OVRIN DEBUG CONSOLE\n"));
-    EXPECT_THAT(text_of(settingsMenu(editor, true)), testing::HasSubstr("  * Show debug console...\n"));
-    choose(settingsMenu(editor, true), choice);
-    EXPECT_THAT(text_of(settingsMenu(editor, true)), testing::HasSubstr("  Show debug console...\n"));
+    EXPECT_THAT(text_of(settings_menu(editor, true)), testing::HasSubstr("  * Show debug console...\n"));
+    choose(settings_menu(editor, true), choice);
+    EXPECT_THAT(text_of(settings_menu(editor, true)), testing::HasSubstr("  Show debug console...\n"));
 }

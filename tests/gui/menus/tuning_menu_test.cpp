@@ -15,7 +15,7 @@ constexpr const char* five_tones = "! five.scl\nFive <b>equal</b> tones\n5\n240.
 
 TEST_F(Menus, Tune)
 {
-    const auto menu = [&] { return tuningMenu(editor, false); };
+    const auto menu = [&] { return tuning_menu(editor, false); };
     loadScaleFile(editor, folder.write("five.scl", five_tones).string());
     choose(menu(), "Remap A4 (MIDI note 69) directly to...", "432.5");
     EXPECT_THAT(text_of(menu()), testing::StartsWith(R"((Current tuning: Five <b>equal</b> tones)
@@ -45,7 +45,7 @@ Set to standard mapping (concert C)
 // Another plug-in may tune all instruments of the project.
 TEST_F(Menus, FollowAMaster)
 {
-    const auto menu = [&] { return tuningMenu(editor, false); };
+    const auto menu = [&] { return tuning_menu(editor, false); };
     tuning_service.master = true;
     choose(menu(), "Use ODDSound MTS-ESP (if loaded in DAW)");
     EXPECT_THAT(text_of(menu()), testing::EndsWith(R"(* Use ODDSound MTS-ESP (if loaded in DAW)

@@ -57,7 +57,7 @@ TEST_F(EnvelopeEditor, DragsHandles)
 {
     drag(2.f, 0.5f, 2.5f, 0.f);
     EXPECT_EQ(nodes_of(envelope), "0.00:0.00 1.00:1.00 2.50:0.00 3.00:-0.50 4.00:0.00");
-    EXPECT_EQ(editor.take_calls(), "changed; ");
+    EXPECT_EQ(editor.takeCalls(), "changed; ");
     mouse->press_soon_again(x_of(2.5f), y_of(0.f)); // to go on, and not to delete it
     mouse->release(x_of(2.5f), y_of(0.f));
     EXPECT_EQ(envelope.n_activeSegments, 4);

@@ -25,11 +25,11 @@ TEST(DefaultSkin, IsWhole)
         for (auto type : {Skin::HOVER, Skin::HOVER_OVER_ON})
             if (const auto* hover =
                     skin.hoverBitmapOverlayForBackgroundBitmap(bitmaps->getBitmap(id), bitmaps, type)) {
-                EXPECT_TRUE(Artwork::from_file(hover->file_name()).is_readable());
+                EXPECT_TRUE(Artwork::from_file(hover->fileName()).is_readable());
                 ++sheets;
             }
     }
     EXPECT_EQ(sheets, 64);
     for (const char* overlay : {"TEMPOSYNC_HORIZONTAL_OVERLAY", "TEMPOSYNC_VERTICAL_OVERLAY"})
-        EXPECT_TRUE(Artwork::from_file(bitmaps->getBitmapByStringID(overlay)->file_name()).is_readable());
+        EXPECT_TRUE(Artwork::from_file(bitmaps->getBitmapByStringID(overlay)->fileName()).is_readable());
 }

@@ -157,7 +157,7 @@ TEST(Skin, RefusesDamagedOnesAndStaysAsItWas)
 
     EXPECT_EQ(folder.skin->szx, 1200);
     EXPECT_TRUE(folder.skin->hasColor("a"));
-    EXPECT_EQ(folder.bitmaps->getBitmap(Ovrin::Skin::MAIN_BG)->resource_id(), Ovrin::Skin::MAIN_BG);
+    EXPECT_EQ(folder.bitmaps->getBitmap(Ovrin::Skin::MAIN_BG)->resourceId(), Ovrin::Skin::MAIN_BG);
 }
 
 TEST(Skin, KeepsStrangersWithinBounds)
@@ -199,13 +199,13 @@ TEST(Skin, FindsItsImages)
 
     const auto& bitmaps = folder.bitmaps;
     const auto* background = bitmaps->getBitmap(Ovrin::Skin::MAIN_BG);
-    EXPECT_THAT(background->file_name(), EndsWith("bmp00102.svg"));
+    EXPECT_THAT(background->fileName(), EndsWith("bmp00102.svg"));
     EXPECT_EQ(bitmaps->getBitmap(999), nullptr);
-    EXPECT_THAT(bitmaps->getBitmapByStringID("TRAY")->file_name(), EndsWith("tray.svg"));
+    EXPECT_THAT(bitmaps->getBitmapByStringID("TRAY")->fileName(), EndsWith("tray.svg"));
 
     const auto hover = [&](const CScalableBitmap* bitmap, Skin::HoverType type) {
         const auto* sheet = folder.skin->hoverBitmapOverlayForBackgroundBitmap(bitmap, bitmaps, type);
-        return sheet ? platform::path_from_utf8(sheet->file_name()).filename().string() : "";
+        return sheet ? platform::path_from_utf8(sheet->fileName()).filename().string() : "";
     };
     EXPECT_EQ(hover(background, Skin::HOVER), "hover00102.svg");
     EXPECT_EQ(hover(background, Skin::HOVER_OVER_ON), "");
@@ -215,6 +215,6 @@ TEST(Skin, FindsItsImages)
 
     const auto playmode = folder.skin->controlForUIID("scene.playmode");
     auto* own = folder.skin->backgroundBitmapForControl(playmode, bitmaps);
-    EXPECT_THAT(own->file_name(), EndsWith("own.svg"));
+    EXPECT_THAT(own->fileName(), EndsWith("own.svg"));
     EXPECT_EQ(folder.skin->backgroundBitmapForControl(playmode, bitmaps), own);
 }

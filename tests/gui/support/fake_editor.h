@@ -13,17 +13,17 @@ class FakeEditor : public EditorServices
 {
 public:
     std::string calls;
-    std::string value_text = "440.00 Hz"; // of every parameter
-    std::string typed_text = "typed";     // the answer to every question
-    bool mseg_editor_open = false;
-    int current_patch = -1, current_category = -1;
+    std::string valueText = "440.00 Hz"; // of every parameter
+    std::string typedText = "typed";     // the answer to every question
+    bool msegEditorOpen = false;
+    int patch = -1, category = -1;
 
-    std::string take_calls() { return std::exchange(calls, {}); }
+    std::string takeCalls() { return std::exchange(calls, {}); }
 
     void beginEdit(int parameter) override { note("begin", parameter); }
     void setParameter(int parameter, float value) override { note("set", parameter, fixed_text(value, 2)); }
     void endEdit(int parameter) override { note("end", parameter); }
-    std::string parameterText(int) const override { return value_text; }
+    std::string parameterText(int) const override { return valueText; }
     void projectChanged() override { note("changed"); }
     void holdControl(bool) override {}
     void highlightModSourcesOfParameter(int parameter) override { note("highlight", parameter); }
@@ -35,7 +35,7 @@ public:
         note("type depth", source, parameter);
     }
     void handleLfoShapeChange(int before, int now) override { note("shape", before, now); }
-    bool isMsegEditorOpen() const override { return mseg_editor_open; }
+    bool isMsegEditorOpen() const override { return msegEditorOpen; }
     void showMsegEditor() override { note("open envelope editor"); }
     void closeMsegEditor() override { note("close envelope editor"); }
     void requestOscillator(int type, const TiXmlElement& settings) override
@@ -50,15 +50,15 @@ public:
     void moveFxSlot(int source, int target, FxMove move) override { note("fx", source, target, int(move)); }
     void showFxSettingsMenu(int scene) override { note("fx settings", scene); }
     void selectFxSlot(int slot) override { note("select fx", slot); }
-    int currentPatch() const override { return current_patch; }
-    int currentCategory() const override { return current_category; }
+    int currentPatch() const override { return patch; }
+    int currentCategory() const override { return category; }
     void openPatchFile() override { note("open patch file"); }
     void requestPatch(const std::string& file) override { note("patch", file); }
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        TextTaker take) override
     {
         note("ask", initial, prompt, title);
-        take(typed_text);
+        take(typedText);
     }
     std::string helpUrl(const std::string& key) const override { return "https://help/" + key; }
     void openUrl(const std::string& url) override { note("open", url); }

@@ -124,8 +124,8 @@ class StoreDialog final : public juce::Component
 public:
     StoreDialog(OvrinGUIEditor& editor, const Entries& entries)
         : editor(editor), patch(entries.patch), ground(editor.colours()("dialog.background")),
-          label_colour(editor.colours()("dialog.label.text")),
-          with_tuning("Save With Tuning", editor.colours()),
+          labelColour(editor.colours()("dialog.label.text")),
+          withTuning("Save With Tuning", editor.colours()),
           cancel(
               "Cancel", editor.colours(), [this] { close(); }, 10.f),
           ok(
@@ -137,13 +137,13 @@ public:
         for (int i = 0; i < rows; ++i) {
             fields[i] = std::make_unique<DialogTextField>(entries.texts[i], editor.colours());
             fields[i]->onReturnKey = fields[i]->onEscapeKey = [this] { grabKeyboardFocus(); };
-            fields[i]->setBounds(67, row_top(i), 309, row_height);
+            fields[i]->setBounds(67, rowTop(i), 309, row_height);
             addAndMakeVisible(*fields[i]);
         }
-        with_tuning.setTopLeftPosition(67, 111);
-        with_tuning.setToggleState(entries.with_tuning, juce::dontSendNotification);
-        addChildComponent(with_tuning);
-        with_tuning.setVisible(!editor.synth.storage.is_standard_tuning);
+        withTuning.setTopLeftPosition(67, 111);
+        withTuning.setToggleState(entries.with_tuning, juce::dontSendNotification);
+        addChildComponent(withTuning);
+        withTuning.setVisible(!editor.synth.storage.is_standard_tuning);
         cancel.setBounds(266, 111, 50, 20);
         ok.setBounds(326, 111, 50, 20);
         addAndMakeVisible(cancel);
@@ -155,7 +155,7 @@ public:
         Entries typed;
         typed.patch = patch;
         for (int i = 0; i < rows; ++i) typed.texts[i] = fields[i]->text();
-        typed.with_tuning = with_tuning.isVisible() && with_tuning.getToggleState();
+        typed.with_tuning = withTuning.isVisible() && withTuning.getToggleState();
         return typed;
     }
 
@@ -163,7 +163,7 @@ public:
 
 private:
     static constexpr int row_height = 19;
-    static constexpr int row_top(int row) { return 10 + 24 * row; }
+    static constexpr int rowTop(int row) { return 10 + 24 * row; }
     void close() { editor.overlays().dismissOverlays(storePatchOverlay); }
     void confirm()
     {
@@ -174,10 +174,10 @@ private:
     void paint(juce::Graphics& g) override
     {
         g.fillAll(ground);
-        g.setColour(label_colour);
+        g.setColour(labelColour);
         g.setFont(getLatoAtSize(11));
         for (int i = 0; i < rows; ++i)
-            g.drawText(labels[i], 10, row_top(i), 47, row_height, juce::Justification::centredRight, false);
+            g.drawText(labels[i], 10, rowTop(i), 47, row_height, juce::Justification::centredRight, false);
     }
 
     // Return and Escape leave a field; pressed once more, they are OK and Cancel.
@@ -201,9 +201,9 @@ private:
 
     OvrinGUIEditor& editor;
     const unsigned patch; // its number
-    const juce::Colour ground, label_colour;
+    const juce::Colour ground, labelColour;
     std::array<std::unique_ptr<DialogTextField>, rows> fields;
-    CheckBox with_tuning;
+    CheckBox withTuning;
     CTextButtonWithHover cancel, ok;
 };
 

@@ -52,14 +52,14 @@ private:
         // The value may be finer than its text, and its depth reach further than one that can be typed.
         if (field.text() == question.initial) return editor.closeTypein();
         if (question.take(field.text())) return;
-        is_refused = true;
+        isRefused = true;
         startTimer(1000);
         repaint();
     }
     void timerCallback() override
     {
         stopTimer();
-        is_refused = false;
+        isRefused = false;
         repaint();
     }
 
@@ -71,7 +71,7 @@ private:
         const juce::Font font = getLatoAtSize(9);
         g.setFont(font);
         for (const Line& line : question.lines) {
-            const bool is_error = is_refused && &line == &question.lines.front();
+            const bool is_error = isRefused && &line == &question.lines.front();
             g.setColour(colour(is_error ? "dialog.label.text.error" : "slider.dark.label"));
             const juce::Rectangle place(3, 1 + line.top, 112, line.bottom - line.top);
             g.drawText(text_that_fits(is_error ? "Invalid Entry" : line.text, font, float(place.getWidth())),
@@ -83,7 +83,7 @@ private:
     const Question question;
     const ColourFinder colour;
     DialogTextField field;
-    bool is_refused = false;
+    bool isRefused = false;
 };
 
 // ---- What can be asked for

@@ -15,7 +15,7 @@ std::function<void()> copying(OvrinGUIEditor& editor, Clipboard::Kind kind, int 
 }
 }
 
-Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
+Menu oscillator_menu(OvrinGUIEditor& editor, int oscillator)
 {
     const int scene = editor.view.scene();
     Menu menu;
@@ -28,12 +28,12 @@ Menu oscillatorMenu(OvrinGUIEditor& editor, int oscillator)
         menu.add("Paste", editor.inThisPatch([scene, oscillator](OvrinGUIEditor& editor) {
             editor.synth.modulation.clear_osc_modulation(scene, oscillator);
             editor.synth.storage.clipboard->paste(Clipboard::oscillator, scene, oscillator);
-            showNewSettings(editor);
+            show_new_settings(editor);
         }));
     return menu;
 }
 
-Menu sceneMenu(OvrinGUIEditor& editor, int scene)
+Menu scene_menu(OvrinGUIEditor& editor, int scene)
 {
     Menu menu;
     menu.add_title(std::string("Scene ") + char('A' + scene), editor.helpUrl("scene-select"));
@@ -42,7 +42,7 @@ Menu sceneMenu(OvrinGUIEditor& editor, int scene)
     if (editor.synth.storage.clipboard->type() == Clipboard::whole_scene)
         menu.add("Paste", editor.inThisPatch([scene](OvrinGUIEditor& editor) {
             editor.synth.storage.clipboard->paste(Clipboard::whole_scene, scene, 0);
-            showNewSettings(editor);
+            show_new_settings(editor);
         }));
     return menu;
 }

@@ -2,7 +2,7 @@
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
 
-Menu effectSettingsMenu(OvrinGUIEditor& editor, int scene)
+Menu effect_settings_menu(OvrinGUIEditor& editor, int scene)
 {
     Menu menu;
     menu.add_title("Effect Settings", editor.helpUrl("fx-selector"));

@@ -18,7 +18,7 @@ struct Target
 void load(OvrinGUIEditor& editor, const std::filesystem::path& file, Target target)
 {
     if (Library::loadPresetFile(file, editor.synth.storage, target.scene, target.lfo))
-        showNewSettings(editor);
+        show_new_settings(editor);
 }
 
 void ask_for_name(OvrinGUIEditor& editor, const std::string& kind, Target target)
@@ -48,7 +48,7 @@ void add_presets(Menu& top, OvrinGUIEditor& editor, Target target)
 }
 }
 
-Menu lfoPresetsMenu(OvrinGUIEditor& editor)
+Menu lfo_presets_menu(OvrinGUIEditor& editor)
 {
     const Target target{editor.view.scene(), editor.view.modulator() - ms_lfo1};
     const std::string kind = Library::kind_of(editor.view.lfo_storage(editor.view.modulator()).shape.value.i);

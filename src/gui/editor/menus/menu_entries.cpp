@@ -76,7 +76,7 @@ void add_mono_pedal_entries(Menu& menu, OvrinGUIEditor& editor, bool for_new_ins
             .ticked = mode == now;
 }
 
-void showNewSettings(OvrinGUIEditor& editor)
+void show_new_settings(OvrinGUIEditor& editor)
 {
     editor.synth.editor.values_replaced = true;
     if (editor.isMsegEditorOpen()) editor.showMsegEditor(); // it may have another envelope

@@ -44,7 +44,7 @@ void add_mono_pedal_entries(Menu&, OvrinGUIEditor&, bool for_new_instances);
 // ---- What follows a choice
 
 // After settings that came as a whole: the host reads their values, and the controls are made for them.
-void showNewSettings(OvrinGUIEditor&);
+void show_new_settings(OvrinGUIEditor&);
 
 // Changes what a parameter is like beside its value. Nothing happens if it has become another one since the
 // menu opened, with a new patch or effect.
@@ -59,4 +59,4 @@ std::function<void()> changing(OvrinGUIEditor& editor, const Parameter& paramete
         });
 }
 
-void rescanSkins(OvrinGUIEditor&); // and shows the present one anew, or the default one when it is gone
+void rescan_skins(OvrinGUIEditor&); // and shows the present one anew, or the default one when it is gone

@@ -60,7 +60,7 @@ void clear_mapping(OvrinGUIEditor& editor)
 }
 }
 
-Menu mpeMenu(OvrinGUIEditor& editor, bool with_title)
+Menu mpe_menu(OvrinGUIEditor& editor, bool with_title)
 {
     const OvrinStorage& storage = editor.synth.storage;
     Menu menu;
@@ -85,7 +85,7 @@ Menu mpeMenu(OvrinGUIEditor& editor, bool with_title)
     return menu;
 }
 
-Menu midiSettingsMenu(OvrinGUIEditor& editor)
+Menu midi_settings_menu(OvrinGUIEditor& editor)
 {
     OvrinStorage& storage = editor.synth.storage;
     Menu menu;

@@ -117,18 +117,18 @@ void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
     menu.add_separator();
     menu.add("Copy", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->copy(Clipboard::lfo, scene, lfo);
-        editor.copied_time_edit_mode = editor.view.time_edit_mode(scene, lfo);
+        editor.copiedTimeEditMode = editor.view.time_edit_mode(scene, lfo);
     }));
     if (editor.synth.storage.clipboard->type() != Clipboard::lfo) return;
     menu.add("Paste", editor.inThisPatch([scene, lfo](OvrinGUIEditor& editor) {
         editor.synth.storage.clipboard->paste(Clipboard::lfo, scene, lfo);
-        editor.view.time_edit_mode(scene, lfo) = editor.copied_time_edit_mode;
-        showNewSettings(editor);
+        editor.view.time_edit_mode(scene, lfo) = editor.copiedTimeEditMode;
+        show_new_settings(editor);
     }));
 }
 }
 
-static Menu ownMenu(OvrinGUIEditor& editor, int source)
+static Menu own_menu(OvrinGUIEditor& editor, int source)
 {
     const std::lock_guard lock(editor.synth.storage.patch_mutex);
     const std::string page = editor.helpUrl(modulation_source_help(source));
@@ -156,9 +156,9 @@ static Menu ownMenu(OvrinGUIEditor& editor, int source)
     return menu;
 }
 
-Menu modulationSourceMenu(OvrinGUIEditor& editor, int source)
+Menu modulation_source_menu(OvrinGUIEditor& editor, int source)
 {
-    Menu menu = ownMenu(editor, source);
+    Menu menu = own_menu(editor, source);
     if (is_macro(source)) // the host may have a lock of its own
         editor.host->addHostEntries(menu, Instrument::first_macro_id + source - ms_macro1);
     return menu;

@@ -280,7 +280,7 @@ void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& 
 
 // Empty where there is nothing to choose: some filters have no subtypes, and while a patch loads, a parameter
 // may have lost its meaning.
-static Menu ownMenu(OvrinGUIEditor& editor, int id)
+static Menu own_menu(OvrinGUIEditor& editor, int id)
 {
     OvrinStorage& storage = editor.synth.storage;
     const std::lock_guard lock(storage.patch_mutex);
@@ -310,9 +310,9 @@ static Menu ownMenu(OvrinGUIEditor& editor, int id)
     return menu;
 }
 
-Menu parameterMenu(OvrinGUIEditor& editor, int id)
+Menu parameter_menu(OvrinGUIEditor& editor, int id)
 {
-    Menu menu = ownMenu(editor, id);
+    Menu menu = own_menu(editor, id);
     if (!menu.entries.empty()) editor.host->addHostEntries(menu, id); // which may have a lock of its own
     return menu;
 }

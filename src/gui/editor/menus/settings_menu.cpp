@@ -41,7 +41,7 @@ void rescan_all(OvrinGUIEditor& editor)
     OvrinStorage& storage = editor.synth.storage;
     storage.refresh_lists();
     storage.refresh_midi_mapping_list();
-    rescanSkins(editor);
+    rescan_skins(editor);
 }
 
 void add_folders(Menu& menu, OvrinGUIEditor& editor)
@@ -95,19 +95,19 @@ bool toggleDebugConsole()
 }
 }
 
-Menu settingsMenu(OvrinGUIEditor& editor, bool for_developers)
+Menu settings_menu(OvrinGUIEditor& editor, bool for_developers)
 {
     Menu menu;
     const auto add_menu = [&](const char* text, Menu inner) {
         menu.add_submenu(text).entries = std::move(inner.entries);
     };
-    add_menu("MPE options", mpeMenu(editor, false));
-    add_menu("Tuning", tuningMenu(editor, false));
-    add_menu("Zoom", zoomMenu(editor, false));
-    add_menu("Skins", skinsMenu(editor, for_developers));
-    add_menu("User settings", userSettingsMenu(editor));
+    add_menu("MPE options", mpe_menu(editor, false));
+    add_menu("Tuning", tuning_menu(editor, false));
+    add_menu("Zoom", zoom_menu(editor, false));
+    add_menu("Skins", skins_menu(editor, for_developers));
+    add_menu("User settings", user_settings_menu(editor));
     add_folders(menu.add_submenu("Data folders"), editor);
-    add_menu("MIDI settings", midiSettingsMenu(editor));
+    add_menu("MIDI settings", midi_settings_menu(editor));
     if (for_developers)
         menu.add_submenu("Developer options").add("Show debug console...", toggleDebugConsole).ticked =
             is_console_open;

@@ -69,7 +69,7 @@ void add_developer_entries(Menu& menu, OvrinGUIEditor& editor)
 }
 }
 
-void rescanSkins(OvrinGUIEditor& editor)
+void rescan_skins(OvrinGUIEditor& editor)
 {
     SkinCatalog& catalog = SkinCatalog::get();
     catalog.rescanForSkins(editor.synth.storage);
@@ -80,7 +80,7 @@ void rescanSkins(OvrinGUIEditor& editor)
     editor.setupSkinFromEntry(next);
 }
 
-Menu skinsMenu(OvrinGUIEditor& editor, bool for_developers)
+Menu skins_menu(OvrinGUIEditor& editor, bool for_developers)
 {
     Menu menu;
     add_skins(menu, editor, for_developers);
@@ -89,7 +89,7 @@ Menu skinsMenu(OvrinGUIEditor& editor, bool for_developers)
     menu.add("Reload current skin", editor.later([](OvrinGUIEditor& editor) { editor.reloadSkin(); }));
     menu.add("Rescan skins", editor.later([](OvrinGUIEditor& editor) {
         editor.synth.storage.refresh_lists();
-        rescanSkins(editor);
+        rescan_skins(editor);
     }));
     menu.add_separator();
     menu.add("Open current skin folder...", editor.later([](OvrinGUIEditor& editor) {

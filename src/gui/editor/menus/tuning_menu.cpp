@@ -164,7 +164,7 @@ void loadKeyboardMappingFile(OvrinGUIEditor& editor, const std::string& path, co
            [&](OvrinStorage& storage) { storage.apply_keyboard_mapping(Tunings::read_kbm_file(path)); });
 }
 
-Menu tuningMenu(OvrinGUIEditor& editor, bool with_title)
+Menu tuning_menu(OvrinGUIEditor& editor, bool with_title)
 {
     const OvrinStorage& storage = editor.synth.storage;
     const auto now = storage.chosen_tuning();

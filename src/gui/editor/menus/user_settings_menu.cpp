@@ -56,7 +56,7 @@ void add_middle_c(Menu& menu, OvrinGUIEditor& editor)
 }
 }
 
-Menu userSettingsMenu(OvrinGUIEditor& editor)
+Menu user_settings_menu(OvrinGUIEditor& editor)
 {
     Menu menu;
     add_mouse_behaviour(menu.add_submenu("Mouse behavior"), editor);

@@ -27,7 +27,7 @@ void ask_for_default(OvrinGUIEditor& editor)
 }
 
 // A skin that was drawn for certain zooms offers only these.
-Menu zoomMenu(OvrinGUIEditor& editor, bool with_title)
+Menu zoom_menu(OvrinGUIEditor& editor, bool with_title)
 {
     const std::vector<int>& of_skin = editor.zoomLimits().levels;
     const float now = editor.zoomPercent();
