@@ -69,13 +69,9 @@ void PlayedBank::act()
     case 0:
         return restart(dice.any(rates));
     case 1:
-        return bank.getStateInformation(project);
     case 2:
-    case 3: {
-        juce::MemoryBlock read = project;
-        if (dice.one_in(4)) damage({static_cast<std::byte*>(read.getData()), read.getSize()}, dice);
-        return bank.setStateInformation(read.getData(), int(read.getSize()));
-    }
+    case 3:
+        return use_project();
     case 4:
         return bank.reset();
     case 5:
@@ -85,4 +81,18 @@ void PlayedBank::act()
     default:
         parameter.getText(dice.share(), 64);
     }
+}
+
+// Some hosts save and load on a thread of their own, while their windows go on.
+void PlayedBank::use_project()
+{
+    Dice& dice = window_dice;
+    if (project_work.valid()) project_work.get(); // one at a time
+    const bool saves = dice.one_in(3);
+    juce::MemoryBlock read = project;
+    if (dice.one_in(4)) damage({static_cast<std::byte*>(read.getData()), read.getSize()}, dice);
+    project_work = std::async(dice.one_in(2) ? std::launch::async : std::launch::deferred, [=, this] {
+        saves ? bank.getStateInformation(project)
+              : bank.setStateInformation(read.getData(), int(read.getSize()));
+    });
 }

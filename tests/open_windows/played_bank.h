@@ -5,6 +5,7 @@
 #include "effectsbank/processor.h"
 
 #include <atomic>
+#include <future>
 #include <mutex>
 #include <thread>
 
@@ -27,6 +28,7 @@ private:
 
     void play();
     void restart(double sample_rate);
+    void use_project();
 
     void hear() { const std::lock_guard lock(processing); }
     void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hear(); }
@@ -39,4 +41,5 @@ private:
     std::mutex processing; // held during each call of processBlock
     std::atomic<bool> stopping{false}, sane{true};
     std::thread audio;
+    std::future<void> project_work;
 };

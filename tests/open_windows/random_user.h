@@ -60,7 +60,7 @@ public:
         else if (choice < 94)
             drop_a_file();
         else if (choice < 98)
-            picture_of(*content);
+            hover();
         else
             content.reset();
         set_menu_shower({});
@@ -94,6 +94,12 @@ private:
         else
             return;
         holds_button = false;
+    }
+    void hover()
+    {
+        const auto at = somewhere();
+        mouse->move(at.x, at.y);
+        picture_of(*content);
     }
     void turn_wheel()
     {

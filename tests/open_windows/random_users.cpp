@@ -96,6 +96,12 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             if (dice.one_in(4)) hosts[dice.below(2)].choose_patch(); // which comes under the click
             if (dice.one_in(200))
                 guest ? guest.reset() : void(guest.emplace(unsigned(dice.below(1 << 30)), folders, watchdog));
+            if (dice.one_in(500)) { // their disk comes and goes
+                const auto skins = user / "Skins", elsewhere = user / "Elsewhere";
+                const bool stays = std::filesystem::exists(skins);
+                std::error_code busy;
+                std::filesystem::rename(stays ? skins : elsewhere, stays ? elsewhere : skins, busy);
+            }
             RandomUser& someone = guest && dice.one_in(5) ? guest->user : users[dice.below(4)];
             someone.act();
             if (auto* editor = dynamic_cast<OvrinGUIEditor*>(someone.window())) {
@@ -105,6 +111,9 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
                     const auto& skins = SkinCatalog::get().availableSkins();
                     editor->setupSkinFromEntry(skins[std::size_t(dice.below(int(skins.size())))]);
                 }
+                int width = dice.from(1, 4000), height = dice.from(1, 4000);
+                if (dice.one_in(50) && editor->constrainWindow(width, height))
+                    editor->windowResized(width, height);
             }
             window_thread.begin_step();
             handle_messages();
