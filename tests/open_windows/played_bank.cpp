@@ -71,7 +71,7 @@ void PlayedBank::act()
     case 1:
     case 2:
     case 3:
-        return use_project();
+        return useProject();
     case 4:
         return bank.reset();
     case 5:
@@ -84,14 +84,14 @@ void PlayedBank::act()
 }
 
 // Some hosts save and load on a thread of their own, while their windows go on.
-void PlayedBank::use_project()
+void PlayedBank::useProject()
 {
-    Dice& dice = window_dice;
-    if (project_work.valid()) project_work.get(); // one at a time
+    Dice& dice = windowDice;
+    if (projectWork.valid()) projectWork.get(); // one at a time
     const bool saves = dice.one_in(3);
     juce::MemoryBlock read = project;
     if (dice.one_in(4)) damage({static_cast<std::byte*>(read.getData()), read.getSize()}, dice);
-    project_work = std::async(dice.one_in(2) ? std::launch::async : std::launch::deferred, [=, this] {
+    projectWork = std::async(dice.one_in(2) ? std::launch::async : std::launch::deferred, [=, this] {
         saves ? bank.getStateInformation(project)
               : bank.setStateInformation(read.getData(), int(read.getSize()));
     });

@@ -28,7 +28,7 @@ private:
 
     void play();
     void restart(double sample_rate);
-    void use_project();
+    void useProject();
 
     void hear() { const std::lock_guard lock(processing); }
     void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hear(); }
@@ -41,5 +41,5 @@ private:
     std::mutex processing; // held during each call of processBlock
     std::atomic<bool> stopping{false}, sane{true};
     std::thread audio;
-    std::future<void> project_work;
+    std::future<void> projectWork;
 };

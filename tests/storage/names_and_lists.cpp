@@ -39,7 +39,8 @@ TEST(Text, ReplacesWithoutSearchingWhatItPutIn)
 TEST(Text, JudgesWhatWasTyped)
 {
     EXPECT_TRUE(is_valid_utf8("\xC3\xA9 \xE2\x82\xAC \xF0\x9F\x8E\xB9"));
-    for (const char* broken : {"\xC3", "\xA9", "\xE2\x82", "\xF8\x88\x80\x80\x80", "\xC3 "})
+    for (const char* broken : {"\xC3", "\xA9", "\xE2\x82", "\xF8\x88\x80\x80\x80", "\xC3 ", "\xC0\x80",
+                               "\xED\xA0\x80", "\xF4\x90\x80\x80"})
         EXPECT_FALSE(is_valid_utf8(broken));
     EXPECT_EQ(repaired_utf8("Caf\xE9 \xC3\xA9\xC3"), "Caf? \xC3\xA9?");
     for (const char* good : {"Lead 2", "Größe", "!"}) EXPECT_TRUE(is_valid_name_text(good)) << good;

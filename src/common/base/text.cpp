@@ -39,15 +39,21 @@ std::string string_replace_all(std::string& text, std::string_view from, std::st
     return before;
 }
 
-// The bytes of the character in front; 0 when there is none.
+// The bytes of the character in front; 0 when there is none that Unicode knows.
 static std::size_t utf8_length(std::string_view text)
 {
     const auto lead = static_cast<unsigned char>(text[0]);
-    if (lead >= 0xF8 || (lead & 0xC0) == 0x80) return 0;
-    const std::size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : lead >= 0xC0 ? 2 : 1;
-    if (length > text.size()) return 0;
-    const auto follows = [](char c) { return (c & 0xC0) == 0x80; };
-    return std::all_of(text.begin() + 1, text.begin() + length, follows) ? length : 0;
+    if (lead < 0x80) return 1;
+    const std::size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
+    if (lead < 0xC0 || lead >= 0xF8 || length > text.size()) return 0;
+    char32_t character = lead & (0x7F >> length);
+    for (const char next : text.substr(1, length - 1)) {
+        if ((next & 0xC0) != 0x80) return 0;
+        character = character << 6 | (next & 0x3F);
+    }
+    constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000}; // that needs so many
+    const bool is_half_of_one = character >= 0xD800 && character < 0xE000;
+    return character >= smallest[length] && character < 0x110000 && !is_half_of_one ? length : 0;
 }
 
 std::string lower_case(std::string_view text)

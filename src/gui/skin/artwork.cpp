@@ -212,7 +212,7 @@ Artwork Artwork::read(const std::string& path, const std::vector<std::byte>& fil
 Artwork Artwork::parse(std::string_view svg)
 {
     Artwork artwork;
-    std::string text = without_doctype(svg);
+    std::string text = repaired_utf8(without_doctype(svg));
     string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
     if (!xml::is_bounded(text)) return artwork;
     juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
