@@ -46,6 +46,6 @@ private:
     }
 
     std::atomic<ParamID> held{Steinberg::Vst::kNoParamId};
-    std::array<std::atomic<std::uint32_t>, firstMidiParamId> automated_at{}; // ms; 0: never
+    std::array<std::atomic<std::uint32_t>, editableCount> automated_at{}; // ms; 0: never
 };
 }

@@ -16,9 +16,14 @@ inline constexpr int midiChannels = 16;
 inline constexpr int midiControllers =
     Steinberg::Vst::kCountCtrlNumber; // 0 to 127 as in MIDI, pressure, pitch bend
 
-inline constexpr int firstMidiParamId = n_total_params + n_macros;
+inline constexpr int firstMidiParamId = 664;
+static_assert(n_total_params <= firstMidiParamId,
+              "ids never change: more parameters need others than their own");
 inline constexpr int midiParamCount = midiControllers * midiChannels;
 inline constexpr int midiParamEnd = firstMidiParamId + midiParamCount;
+
+inline constexpr int editableCount = n_total_params + n_macros; // what the editor has controls for
+inline constexpr int listedCount = editableCount + midiParamCount;
 
 constexpr bool is_midi_param(std::uint32_t id)
 {
@@ -42,11 +47,11 @@ constexpr bool is_macro(std::uint32_t id)
 constexpr int id_at_list_index(int index)
 {
     if (index < n_macros) return Instrument::first_macro_id + index;
-    if (index >= n_total_params && index < firstMidiParamId) return index - n_total_params;
-    return index;
+    if (index < n_total_params) return index;
+    if (index < editableCount) return index - n_total_params;
+    return firstMidiParamId + index - editableCount;
 }
 
-// What the editor has controls for.
 constexpr bool is_editable(std::uint32_t id)
 {
     return id < n_total_params || is_macro(id);

@@ -20,13 +20,13 @@ static double midi_rest(int id)
 
 int32 PLUGIN_API OvrinVst3Processor::getParameterCount()
 {
-    return midiParamEnd;
+    return listedCount;
 }
 
 tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterInfo& info)
 {
     if (!synthesizer) return kNotInitialized;
-    if (index < 0 || index >= midiParamEnd) return kInvalidArgument;
+    if (index < 0 || index >= listedCount) return kInvalidArgument;
     const int id = id_at_list_index(index);
     info = {};
     info.id = ParamID(id);

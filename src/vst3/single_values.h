@@ -31,6 +31,6 @@ private:
         bool is_on_line = false;
     };
     std::uint32_t call = 1;
-    std::array<Last, firstMidiParamId> parameters{};
+    std::array<Last, editableCount> parameters{};
 };
 }

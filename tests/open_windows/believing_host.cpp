@@ -26,7 +26,7 @@ public:
     BelievingHost(vst3::OvrinVst3Processor& plugin, OvrinStorage& storage) : plugin(plugin), storage(storage)
     {
         plugin.setComponentHandler(this);
-        for (int i = 0; i < vst3::firstMidiParamId; ++i) read(i);
+        for (int i = 0; i < vst3::editableCount; ++i) read(i);
     }
 
     void set(int index, double value) // by a control of its own
@@ -37,14 +37,14 @@ public:
     void load(MemoryStream project)
     {
         plugin.setState(&project);
-        for (int i = 0; i < vst3::firstMidiParamId; ++i) read(i);
+        for (int i = 0; i < vst3::editableCount; ++i) read(i);
     }
 
     // What is wrong in its picture of the parameters; empty: nothing.
     std::string mistakes()
     {
         std::string all = std::exchange(complaints, {});
-        for (int i = 0; i < vst3::firstMidiParamId; ++i) {
+        for (int i = 0; i < vst3::editableCount; ++i) {
             const Known believed = known[i];
             read(i);
             const Known& now = known[i];
@@ -84,7 +84,7 @@ public:
     tresult PLUGIN_API endEdit(ParamID) override { return takeLock("endEdit"); }
     tresult PLUGIN_API restartComponent(int32 flags) override
     {
-        for (int i = 0; i < vst3::firstMidiParamId; ++i) {
+        for (int i = 0; i < vst3::editableCount; ++i) {
             if (flags & kParamTitlesChanged) readInfo(i);
             if (flags & kParamValuesChanged) readValue(i);
         }
@@ -139,7 +139,7 @@ private:
 
     vst3::OvrinVst3Processor& plugin;
     OvrinStorage& storage;
-    std::array<Known, vst3::firstMidiParamId> known;
+    std::array<Known, vst3::editableCount> known;
     std::string complaints;
 };
 
@@ -196,7 +196,7 @@ TEST(OpenWindows, TellTheHostAllThatItKnows)
             at_window.act();
             std::string deed = at_window.last_deed();
             if (dice.one_in(10)) {
-                const int index = dice.below(vst3::firstMidiParamId);
+                const int index = dice.below(vst3::editableCount);
                 host.set(index, dice.share());
                 deed += "; the host set " + std::to_string(index);
             }

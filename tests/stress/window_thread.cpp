@@ -58,7 +58,7 @@ void WindowThread::act()
 
 void WindowThread::set_a_parameter()
 {
-    const int index = dice.below(vst3::firstMidiParamId);
+    const int index = dice.below(vst3::editableCount);
     constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
     instance.controller().setParamNormalized(ParamID(vst3::id_at_list_index(index)),
                                              dice.one_in(10) ? dice.any(odd) : double(dice.share()));
@@ -68,7 +68,7 @@ void WindowThread::read_a_parameter()
 {
     IEditController& controller = instance.controller();
     ParameterInfo info;
-    controller.getParameterInfo(dice.below(vst3::firstMidiParamId), info);
+    controller.getParameterInfo(dice.below(vst3::editableCount), info);
     String128 text;
     controller.getParamStringByValue(info.id, dice.share(), text);
     ParamValue value = controller.getParamNormalized(info.id);

@@ -5,9 +5,11 @@
 
 using namespace host;
 
-TEST_F(FrontEnd, ParametersKeepTheirPlaceInTheList)
+// Projects keep automation by the ids. What is new may move places in the list.
+TEST_F(FrontEnd, ParametersKeepTheirIds)
 {
-    ASSERT_EQ(processor.getParameterCount(), 2744);
+    constexpr int last_8 = n_total_params, midi = last_8 + 8, end = midi + 130 * 16;
+    ASSERT_EQ(processor.getParameterCount(), end);
     const struct
     {
         int32 index;
@@ -19,10 +21,10 @@ TEST_F(FrontEnd, ParametersKeepTheirPlaceInTheList)
         {7, 20487, "Name 20487", 1},
         {8, 8, "Name 8", 1},
         {655, 655, "Name 655", 1},
-        {656, 0, "Name 0", 1},
-        {663, 7, "Name 7", 1},
-        {664, 664, "MIDI CC 0, Channel 1", 0},
-        {2743, 2743, "MIDI CC 129, Channel 16", 0},
+        {last_8, 0, "Name 0", 1},
+        {last_8 + 7, 7, "Name 7", 1},
+        {midi, 664, "MIDI CC 0, Channel 1", 0},
+        {end - 1, 2743, "MIDI CC 129, Channel 16", 0},
     };
     for (const auto& c : cases) {
         ParameterInfo info;
@@ -33,7 +35,7 @@ TEST_F(FrontEnd, ParametersKeepTheirPlaceInTheList)
         EXPECT_EQ(info.stepCount, 0);
     }
     ParameterInfo info;
-    EXPECT_EQ(processor.getParameterInfo(2744, info), kInvalidArgument);
+    EXPECT_EQ(processor.getParameterInfo(end, info), kInvalidArgument);
     EXPECT_EQ(processor.getParameterInfo(-1, info), kInvalidArgument);
 }
 
@@ -104,7 +106,7 @@ TEST_F(FrontEnd, AGestureReachesTheHostAsOneMovement)
 
     processor.beginEdit(20487); // the last macro
     EXPECT_EQ(handler.take(), "begin 20487");
-    for (const ParamID id : {656, 20479, 20488}) EXPECT_EQ(processor.beginEdit(id), kResultFalse);
+    for (const ParamID id : {663, 20479, 20488}) EXPECT_EQ(processor.beginEdit(id), kResultFalse);
     EXPECT_EQ(handler.take(), "");
 }
 
