@@ -3,7 +3,9 @@
 #include "gui/window/event_source.h"
 #include "gui/window/fonts.h"
 
+#include <algorithm>
 #include <set>
+#include <span>
 
 namespace
 {
@@ -41,7 +43,20 @@ constexpr GridEntry fxGrid[][columns] = {
      {"Conditioner", fxt_conditioner, 5}},
 };
 constexpr int rows = int(std::size(fxGrid));
-static_assert(rows * columns == n_fx_types - 1, "each type has a button");
+
+constexpr std::span<const GridEntry> buttons_of(int row) // it may have room at its end
+{
+    const auto& entries = fxGrid[row];
+    return {entries, std::ranges::find(entries, int(fxt_off), &GridEntry::type)};
+}
+static_assert(
+    [] {
+        int count[n_fx_types] = {1};
+        for (int row = 0; row < rows; ++row)
+            for (const GridEntry& entry : buttons_of(row)) ++count[entry.type];
+        return std::ranges::count(count, 1) == n_fx_types;
+    }(),
+    "each type has a button");
 
 const juce::Colour fxGroupColours[] = {{16, 96, 96}, {224, 52, 0}, {16, 75, 96},
                                        {240, 96, 0}, {16, 53, 96}, {255, 144, 0}};
@@ -154,11 +169,11 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
     auto button = fxButtons.begin();
     for (int row = 0; row < rows; ++row) {
         std::set<int> groups;
-        for (const GridEntry& entry : fxGrid[row]) groups.insert(entry.group);
+        for (const GridEntry& entry : buttons_of(row)) groups.insert(entry.group);
         int x = groups.size() < 3 ? 10 : 16 - 3 * int(groups.size());
         int group = fxGrid[row][0].group;
 
-        for (const GridEntry& entry : fxGrid[row]) {
+        for (const GridEntry& entry : buttons_of(row)) {
             if (entry.group != std::exchange(group, entry.group)) x += button_width / 3;
             const bool is_wider = entry.type == fxt_treemonster || entry.type == fxt_rotary;
             const int shift = entry.type == fxt_vocoder ? 4 : 0;
@@ -202,8 +217,8 @@ void OvrinfxAudioProcessorEditor::refreshAllSlots()
 
     juce::String title = "Ovrin FX Bank";
     auto button = fxButtons.begin();
-    for (const auto& row : fxGrid)
-        for (const GridEntry& entry : row) {
+    for (int row = 0; row < rows; ++row)
+        for (const GridEntry& entry : buttons_of(row)) {
             const bool is_chosen = entry.type == bank.controls.type();
             if (is_chosen) title = juce::String("Ovrin FX: ") + entry.name;
             (button++)->setToggleState(is_chosen, juce::dontSendNotification);

@@ -1,5 +1,8 @@
+#include "common/parameters/filter_types.h"
 #include "common/patch/mseg_model.h"
 #include "support.h"
+
+#include <algorithm>
 
 // Documents as older versions, other programs and accidents leave them.
 
@@ -153,7 +156,8 @@ TEST(HostileDocuments, CannotLeadPastATable)
         element("scene_active", "7") + element("fx1_type", "500") + element("a_osc1_type", "-1") +
         element("a_pan", "inf", "2") + element("a_pan2", "1e99", "2") + element("a_ws_drive", "-1") +
         element("a_mute_o1", "512") + "<a_cutoff/>" +
-        "<a_filter1_cutoff type=\"2\" value=\"1\"><modrouting source=\"41\" depth=\"1\"/>"
+        "<a_filter1_cutoff type=\"2\" value=\"1\"><modrouting source=\"" + std::to_string(n_modsources) +
+        "\" depth=\"1\"/>"
         "<modrouting source=\"0\" depth=\"1\"/><modrouting source=\"7\" depth=\"nan\"/>"
         "<modrouting source=\"7\"/></a_filter1_cutoff>"
         "<a_filter1_resonance type=\"2\" value=\"0\"><modrouting source=\"7\" depth=\"0.25\"/>"
@@ -170,8 +174,9 @@ TEST(HostileDocuments, CannotLeadPastATable)
     ASSERT_TRUE(patch->load_xml(document(16, parameters, rest), {}));
 
     const SceneStorage& scene = patch->scene[0];
-    EXPECT_EQ(scene.filterunit[0].type.value.i, 32);
-    EXPECT_EQ(scene.filterunit[0].subtype.value.i, 7) << "the last of eight";
+    const int last_type = filter_type_count - 1, subtypes = filter_type_info(last_type).subtype_count;
+    EXPECT_EQ(scene.filterunit[0].type.value.i, last_type);
+    EXPECT_EQ(scene.filterunit[0].subtype.value.i, std::max(0, subtypes - 1)) << "its last one";
     EXPECT_EQ(scene.fb_config.value.i, 0);
     EXPECT_EQ(patch->scene_active.value.i, 1);
     EXPECT_EQ(patch->fx[0].type.value.i, 0);

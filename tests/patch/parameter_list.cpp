@@ -1,4 +1,5 @@
 #include "common/layout/connectors.h"
+#include "common/parameters/filter_types.h"
 #include "common/patch/sound_context.h"
 #include "support.h"
 
@@ -39,7 +40,7 @@ TEST(ParameterList, IdsNamesAndTypesNeverChange)
         {655, "character", ct_character, false, 0x400000},
     };
     const auto patch = new_patch();
-    ASSERT_EQ(patch->param_ptr.size(), 656u);
+    ASSERT_EQ(patch->param_ptr.size(), std::size_t(n_total_params));
     for (const Case& expected : cases) {
         SCOPED_TRACE(expected.storage_name);
         const Parameter& found = *patch->param_ptr[expected.id];
@@ -55,6 +56,7 @@ TEST(ParameterList, IdsNamesAndTypesNeverChange)
         EXPECT_EQ(found.id, id);
         EXPECT_EQ(found.scene_index, found.scene ? id - OvrinPatch::scene_start[found.scene - 1] : 0);
         EXPECT_TRUE(names.insert(found.storage_name).second) << found.storage_name;
+        EXPECT_TRUE(found.scene || id < n_global_params || !found.modulatable) << "no block value to move";
         EXPECT_TRUE(Ovrin::Skin::Connector::connectorByID(found.ui_identifier)) << found.ui_identifier;
     }
 }
@@ -97,11 +99,11 @@ TEST(FilterMenu, OffersEveryTypeOnceInItsGroup)
         EXPECT_EQ(mapper.position(order[i].first), i);
         types.insert(order[i].first);
     }
-    EXPECT_EQ(types.size(), 33u);
+    EXPECT_EQ(types.size(), std::size_t(filter_type_count));
     EXPECT_EQ(order[0], std::pair(0, std::string()));
     EXPECT_EQ(order[10], std::pair(28, std::string("Lowpass")));
-    EXPECT_EQ(order[32], std::pair(9, std::string("Effect")));
-    EXPECT_EQ(mapper.position(33), 0);
+    EXPECT_EQ(order.back(), std::pair(9, std::string("Effect")));
+    EXPECT_EQ(mapper.position(filter_type_count), 0);
     EXPECT_EQ(mapper.name(10), "Vintage Ladder");
 }
 

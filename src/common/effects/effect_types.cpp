@@ -49,7 +49,7 @@ constexpr Type made_of{
 
 constexpr Type none{};
 
-constexpr Type types[n_fx_types] = {
+constexpr Type types[] = {
     none, // off
     made_of<DualDelayEffect>,
     made_of<Reverb1Effect>,
@@ -76,6 +76,7 @@ constexpr Type types[n_fx_types] = {
     made_of<tarndsp::TapeEffect>,
     made_of<TreemonsterEffect>,
 };
+static_assert(std::size(types) == n_fx_types, "each type has a class");
 
 const Type& type_of(int number)
 {

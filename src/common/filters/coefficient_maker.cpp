@@ -103,7 +103,7 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
 
     const float comb_offset = correctly_tuned_comb_filter ? 0.f : 6.f;
     const Response response = response_of(type);
-    switch (type) {
+    switch (FilterType(type)) { // the compiler warns of a type that isn't here
     case filter_lp_12:
     case filter_hp_12:
         return apply_targets(plain(tuning, response, cutoff, resonance, false, subtype));
@@ -157,5 +157,8 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
     case filter_bp_resonance_warp:
     case filter_allpass_resonance_warp:
         return apply_targets(resonance_warp(tuning, response, cutoff, resonance));
+    case filter_off:
+    case filter_type_count:
+        break;
     }
 }

@@ -205,6 +205,7 @@ constexpr ComponentInfo components[] = {
     {"--GROUP--", {}},
     {"Internal Label", label_properties},
 };
+static_assert(std::size(components) == Component::LABEL - Component::UNKNOWN + 1, "each id has a row");
 
 const Property* find(const ComponentInfo* info, int property)
 {

@@ -32,12 +32,13 @@ constexpr Type made_of{&Class::description,
                        },
                        sizeof(Class)};
 
-constexpr Type types[n_osc_types] = {
+constexpr Type types[] = {
     made_of<ClassicOscillator>,       made_of<SineOscillator>,       made_of<WavetableOscillator>,
     made_of<SampleAndHoldOscillator>, made_of<AudioInputOscillator>, made_of<FM3Oscillator>,
     made_of<FM2Oscillator>,           made_of<WindowOscillator>,     made_of<ModernOscillator>,
     made_of<StringOscillator>,        made_of<TwistOscillator>,      made_of<AliasOscillator>,
 };
+static_assert(std::size(types) == n_osc_types, "each type has a class");
 
 const Type& type_of(int number)
 {

@@ -1,6 +1,7 @@
 #include "common/oscillators/twist_controls.h"
 
 #include "common/parameters/control_types.h"
+#include "common/parameters/highest_choice.h"
 #include "common/patch/patch.h"
 
 #include <cstdint>
@@ -32,6 +33,7 @@ constexpr EngineControls engine_controls[] = {
     {"*Tone<>Noise", "Model", "Decay Time", "Variation Mix", "Main<>Variation Pan"},
     {"*Tone<>Noise", "Low Cut", "Decay Time", "Variation Mix", "Main<>Variation Pan"},
 };
+static_assert(std::size(engine_controls) == highest_choice(ct_twist_engine) + 1, "each engine has a row");
 
 OscillatorStorage& slot_of(const Parameter& parameter)
 {

@@ -101,7 +101,7 @@ constexpr TypeInfo types[] = {
 #undef CONTROL_TYPE
 };
 static_assert(std::size(types) == control_type_count);
-static_assert(types[ct_filter_type].max == filter_type_count - 1);
+static_assert(types[ct_filter_type].max == filter_type_count - 1, "control_type_list.h has the range");
 }
 
 const TypeInfo& type_info(int type)

@@ -15,6 +15,13 @@ constexpr std::array<int, filter_type_count> menu_order = {
     7,  24, 21, 18, 30,                     // notch
     26, 27, 32, 8,  25, 9,                  // effect
 };
+static_assert(
+    [] {
+        for (int type = 0; type < filter_type_count; ++type)
+            if (std::ranges::count(menu_order, type) != 1) return false;
+        return true;
+    }(),
+    "each type has a place");
 }
 
 int FilterSelectorMapper::position(int value) const

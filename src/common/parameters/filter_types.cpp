@@ -1,6 +1,7 @@
 #include "common/parameters/filter_types.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -20,7 +21,7 @@ constexpr Names warps = {"1 Stage tanh",       "2 Stages tanh",      "3 Stages t
                          "2 Stages Halden",    "3 Stages Halden",    "4 Stages Halden"};
 
 // clang-format off
-constexpr FilterTypeInfo types[filter_type_count] = {
+constexpr FilterTypeInfo types[] = {
     {"Off",               "Off",                    "",          0, nullptr},
     {"LP 12 dB",          "12 dB",                  "Lowpass",   3, drives},
     {"LP 24 dB",          "24 dB",                  "Lowpass",   3, drives},
@@ -56,6 +57,7 @@ constexpr FilterTypeInfo types[filter_type_count] = {
     {"FX Res Warp AP",    "Resonance Warp Allpass", "Effect",    8, warps},
 };
 // clang-format on
+static_assert(std::size(types) == filter_type_count, "each type has a row");
 }
 
 const FilterTypeInfo& filter_type_info(int type)

@@ -2,6 +2,7 @@
 
 #include "common/parameters/control_types.h"
 #include "common/parameters/filter_types.h"
+#include "common/parameters/highest_choice.h"
 
 #include <algorithm>
 #include <iterator>
@@ -113,6 +114,11 @@ constexpr Choices choices[] = {
     {ct_twist_engine, Outside::numbered_error, twist_engines},
     {ct_alias_wave_type, Outside::nearest, alias_waves},
 };
+static_assert(std::ranges::all_of(choices,
+                                  [](const Choices& row) {
+                                      return int(row.names.size()) == highest_choice(row.control_type) + 1;
+                                  }),
+              "each value has a name");
 }
 
 std::optional<std::string> value_name(int control_type, int value)

@@ -2,21 +2,15 @@
 
 #include "common/base/numbers.h"
 #include "common/layout/connectors.h"
+#include "common/parameters/highest_choice.h"
 #include "common/patch/patch.h"
 
 #include <cassert>
 
 namespace
 {
-// The highest value of each control type: a new type of oscillator or effect has to raise its own.
-enum Highest : int
-{
-#define CONTROL_TYPE(number, name, kind, min, max, ...) highest_##name = int(max),
-#include "common/parameters/control_type_list.h"
-#undef CONTROL_TYPE
-};
-static_assert(highest_oscillator_type == n_osc_types - 1);
-static_assert(highest_fx_type == n_fx_types - 1);
+static_assert(highest_choice(ct_oscillator_type) == n_osc_types - 1, "control_type_list.h has the range");
+static_assert(highest_choice(ct_fx_type) == n_fx_types - 1, "control_type_list.h has the range");
 
 // Bits that the editor's sliders and the host's parameter lists read.
 enum Style : int

@@ -17,9 +17,10 @@ constexpr juce::Point<int> corners[n_fx_slots] = {{18, 1},  {44, 1},  {18, 41}, 
 constexpr juce::Point<int> scene_corners[n_scenes] = {{1, 1}, {1, 41}};
 constexpr int slot_width = 19, height = 11, scene_width = 11;
 
-constexpr const char* labels[n_fx_types] = {"OFF", "DLY", "RV1", "PH",  "ROT", "DIST", "EQ",  "FRQ", "DYN",
-                                            "CH",  "VOC", "RV2", "FL",  "RM",  "SD",   "NEU", "GEQ", "RES",
-                                            "TRN", "XCT", "ENS", "CMB", "NIM", "TAPE", "TM"};
+constexpr const char* labels[] = {"OFF", "DLY", "RV1", "PH",  "ROT", "DIST", "EQ",  "FRQ", "DYN",
+                                  "CH",  "VOC", "RV2", "FL",  "RM",  "SD",   "NEU", "GEQ", "RES",
+                                  "TRN", "XCT", "ENS", "CMB", "NIM", "TAPE", "TM"};
+static_assert(std::size(labels) == n_fx_types, "each type has letters");
 
 juce::Rectangle<int> cell_of(int slot)
 {

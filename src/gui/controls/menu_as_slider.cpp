@@ -1,6 +1,7 @@
 #include "gui/controls/menu_as_slider.h"
 
 #include "common/layout/image_ids.h"
+#include "common/parameters/filter_types.h"
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"
 
@@ -21,6 +22,7 @@ constexpr struct
     {6, 1}, {7, 1}, {2, 1}, {2, 3}, {5, 1}, {8, 1}, {4, 3}, {3, 4}, {3, 2}, {3, 3}, {2, 4},
     {2, 2}, {1, 2}, {1, 4}, {2, 5}, {0, 5}, {0, 5}, {9, 1}, {5, 3}, {4, 4}, {4, 2}, {0, 5},
 };
+static_assert(std::size(filter_icons) == filter_type_count, "each type has an icon");
 }
 
 CMenuAsSlider::CMenuAsSlider(Look look, EditorServices& editor, const OvrinStorage* storage)

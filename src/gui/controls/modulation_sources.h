@@ -18,10 +18,26 @@ constexpr bool is_lfo(int source)
     return source >= ms_lfo1 && source <= ms_slfo6;
 }
 
-// The second source of a button that has two, 0 for the others. Such a source has no button of its own.
-constexpr int alternate_source(int source)
+// Buttons that stand for a second source, which has none of its own.
+struct SharedButton
 {
-    return source == ms_random_bipolar || source == ms_alternate_bipolar ? source + 1 : 0;
+    int source, alternate;
+};
+inline constexpr SharedButton shared_buttons[] = {
+    {ms_random_bipolar, ms_random_unipolar},
+    {ms_alternate_bipolar, ms_alternate_unipolar},
+};
+constexpr int alternate_source(int source) // 0: the button has no other
+{
+    for (const SharedButton& button : shared_buttons)
+        if (button.source == source) return button.alternate;
+    return 0;
+}
+constexpr int source_with_button(int source)
+{
+    for (const SharedButton& button : shared_buttons)
+        if (button.alternate == source) return button.source;
+    return source;
 }
 
 // The place of its button, in the panel of all sources. Empty when it has none.

@@ -135,8 +135,7 @@ juce::Component* OvrinGUIEditor::controlOf(int parameter) const
 
 juce::Component* OvrinGUIEditor::buttonOf(int source) const
 {
-    const bool is_second = source > 0 && alternate_source(source - 1) == source;
-    return controls->sources[std::size_t(is_second ? source - 1 : source)];
+    return controls->sources[std::size_t(source_with_button(source))];
 }
 
 void OvrinGUIEditor::requestRebuild()

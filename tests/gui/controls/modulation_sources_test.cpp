@@ -19,7 +19,7 @@ TEST(ModulationSources, AreNamedAsTheUserKnowsThem)
         {9, ls_mseg, "Cutoff", "Cutoff (Macro 3)", "Cutoff (Macro 3)"},
         {9, 0, "-", "Macro 3", "Macro 3"},
         {3, ls_mseg, "", "Polyphonic Aftertouch", "Poly AT"},
-        {41, 0, "", "", ""},
+        {n_modsources, 0, "", "", ""},
     };
     for (const auto& [source, shape, label, full, brief] : cases) {
         EXPECT_EQ(modulator_name(source, NameLength::full, shape, label), full);
@@ -32,7 +32,7 @@ TEST(ModulationSources, HavePlacesOfTheirOwn)
     juce::RectangleList<int> taken;
     for (int source = 0; source < n_modsources; ++source) {
         const auto place = modulation_source_place(source);
-        const bool has_button = source && !(source > 1 && alternate_source(source - 1));
+        const bool has_button = source && source_with_button(source) == source;
         EXPECT_EQ(!place.isEmpty(), has_button) << source;
         EXPECT_FALSE(taken.intersectsRectangle(place)) << source;
         EXPECT_TRUE(juce::Rectangle(745, 70).contains(place)) << source;

@@ -22,7 +22,8 @@ public:
     // Null for no filter. Subtypes past a type's last one get the last one, except where the type has a hole.
     static Function find(int type, int subtype)
     {
-        switch (type) {
+        if (type < 0 || type >= filter_type_count) return nullptr;
+        switch (FilterType(type)) { // the compiler warns of a type that isn't here
         case filter_lp_12:
             return plain<Response::lowpass, 1>(subtype);
         case filter_lp_24:
@@ -80,9 +81,11 @@ public:
         case filter_bp_resonance_warp:
         case filter_allpass_resonance_warp:
             return warp<ResonanceWarp, Tanh, SoftClip>(subtype);
-        default:
-            return nullptr;
+        case filter_off:
+        case filter_type_count:
+            break;
         }
+        return nullptr;
     }
 
 private:

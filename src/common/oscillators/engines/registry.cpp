@@ -16,8 +16,11 @@
 #include "common/oscillators/engines/virtual_analog_engine.h"
 #include "common/oscillators/engines/waveshaping_engine.h"
 #include "common/oscillators/engines/wavetable_engine.h"
+#include "common/parameters/control_types.h"
+#include "common/parameters/highest_choice.h"
 
 #include <algorithm>
+#include <iterator>
 #include <new>
 #include <type_traits>
 
@@ -37,7 +40,7 @@ template <class Class> constexpr EngineType tone(float out_gain, float aux_gain)
     return {create<Class>, out_gain, aux_gain, false, true};
 }
 
-constexpr EngineType engine_types[engine_count] = {
+constexpr EngineType engine_types[] = {
     // Tones
     tone<VirtualAnalogEngine>(0.8f, 0.8f),
     tone<WaveshapingEngine>(0.7f, 0.6f),
@@ -64,10 +67,12 @@ constexpr EngineType engine_types[engine_count] = {
     {create<SnareDrumEngine>, 0.8f, 0.8f, true},
     {create<HiHatEngine>, 0.8f, 0.8f, true},
 };
+constexpr int last_engine = std::size(engine_types) - 1;
+static_assert(last_engine == highest_choice(ct_twist_engine), "control_type_list.h has the range");
 }
 
 const EngineType& engine_type(int number)
 {
-    return engine_types[std::clamp(number, 0, engine_count - 1)];
+    return engine_types[std::clamp(number, 0, last_engine)];
 }
 }

@@ -17,7 +17,6 @@ struct EngineType
     bool is_tone = false;   // notes begin anywhere in its cycle
 };
 
-inline constexpr int engine_count = 16;
 inline constexpr std::size_t engine_size = 24 * 1024; // bytes that hold any of them
 const EngineType& engine_type(int number); // by the number that patches store; beyond them the nearest
 }
