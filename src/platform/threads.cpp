@@ -1,8 +1,8 @@
 #include "platform/threads.h"
 
-#include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <system_error>
 #include <thread>
 #include <vector>
 
@@ -44,7 +44,7 @@ FlushDenormals::~FlushDenormals()
 
 void platform::share_work(std::size_t count, const std::function<void(std::size_t)>& work)
 {
-    constexpr std::size_t most_helpers = 31;
+    std::size_t most_helpers = 31;
     constexpr std::chrono::milliseconds patience(5);
     const auto begin = std::chrono::steady_clock::now();
     std::atomic<std::size_t> next{0};
@@ -55,12 +55,16 @@ void platform::share_work(std::size_t count, const std::function<void(std::size_
         }
     };
     std::vector<std::jthread> helpers; // ends before what they use
+    const auto help = [&] {
+        begin_background_thread("ovrin helper");
+        work_on([] {});
+    };
     work_on([&] {
         const bool is_slow = std::chrono::steady_clock::now() - begin > patience;
-        while (is_slow && next < count && helpers.size() < most_helpers)
-            helpers.emplace_back([&] {
-                begin_background_thread("ovrin helper");
-                work_on([] {});
-            });
+        try {
+            while (is_slow && next < count && helpers.size() < most_helpers) helpers.emplace_back(help);
+        } catch (const std::system_error&) {
+            most_helpers = helpers.size(); // the host has used up what the system allows
+        }
     });
 }

@@ -9,7 +9,7 @@
 #include "pluginterfaces/vst/ivstprocesscontext.h"
 
 #include <algorithm>
-#include <new>
+#include <exception>
 
 namespace vst3
 {
@@ -45,7 +45,7 @@ void OvrinVst3Processor::createSynthesizer()
 {
     try {
         synthesizer = makeInstrument(this);
-    } catch (const std::bad_alloc&) {
+    } catch (const std::exception&) { // the system has no memory left, or no thread
     }
     if (!synthesizer) PlatformDialogs::showError("Unable to allocate OvrinSynthesizer!", "Out Of Memory");
 }

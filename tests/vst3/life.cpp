@@ -1,5 +1,8 @@
 // What hosts do with an instance before, between and after playing.
 #include "front_end_fixture.h"
+#include "platform/dialogs.h"
+
+#include <system_error>
 
 using namespace host;
 
@@ -56,6 +59,18 @@ TEST_F(FrontEnd, AnswersWithoutAnInstrument)
     EXPECT_EQ(processor.initialize(nullptr), kResultOk);
     EXPECT_EQ(processor.setActive(true), kResultOk);
     EXPECT_EQ(processor.getBusCount(kAudio, kOutput), 3);
+}
+
+TEST(FrontEndAlone, TellsAHostThatHasNoThreadLeftForIt)
+{
+    int messages = 0;
+    PlatformDialogs::set_sink([&](auto&&...) { return ++messages; });
+    vst3::OvrinVst3Processor processor([](InstrumentOwner*) -> std::unique_ptr<Instrument> {
+        throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
+    });
+    EXPECT_EQ(processor.initialize(nullptr), kOutOfMemory);
+    PlatformDialogs::set_sink({});
+    EXPECT_EQ(messages, 1);
 }
 
 // Streams of hosts differ in what they say at their end, and disks get full.

@@ -2,8 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cfenv>
+#include <chrono>
 #include <limits>
+#include <thread>
+
+#include <pthread.h>
 
 // Hosts may compute with traps and other roundings of their own.
 TEST(FlushDenormals, ReplacesTheHostsModeAndBringsItBack)
@@ -21,4 +26,20 @@ TEST(FlushDenormals, ReplacesTheHostsModeAndBringsItBack)
     EXPECT_LT(one / three, third);
     EXPECT_EQ(fegetexcept(), FE_DIVBYZERO);
     std::fesetenv(FE_DFL_ENV);
+}
+
+TEST(SharedWorkThreads, AreDoneWithoutWhenTheSystemHasNoneLeft)
+{
+    pthread_attr_t usual, impossible;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&impossible);
+    pthread_attr_setstacksize(&impossible, std::size_t(1) << 46);
+    pthread_setattr_default_np(&impossible);
+    std::atomic<int> done{0};
+    platform::share_work(3, [&](std::size_t) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        ++done;
+    });
+    pthread_setattr_default_np(&usual);
+    EXPECT_EQ(done, 3);
 }
