@@ -88,11 +88,11 @@ void start_sixteen_notes(benchmark::State& state)
     for (auto _ : state)
         for (Note& note : notes) {
             for (LfoModulationSource& lfo : note.lfos) {
-                lfo.assign(lfo_rig.storage, lfo_rig.settings, lfo_rig.values, lfo_rig.steps, lfo_rig.mseg);
+                lfo.assign(lfo_rig.context, lfo_rig.settings, lfo_rig.values, lfo_rig.steps, lfo_rig.mseg);
                 lfo.attack();
             }
             for (AdsrEnvelope& envelope : note.envelopes) {
-                envelope.assign(envelope_rig.storage, envelope_rig.settings, envelope_rig.values);
+                envelope.assign(envelope_rig.context, envelope_rig.settings, envelope_rig.values);
                 envelope.attack();
             }
         }

@@ -1,5 +1,6 @@
 // Four voices go through the filters together: what they have becomes the lanes of a group, and comes back.
 
+#include "common/storage/storage.h"
 #include "engine/voice.h"
 
 #include <algorithm>

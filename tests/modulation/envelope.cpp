@@ -17,7 +17,7 @@ TEST(Envelope, DigitalStagesTakeTheirTimeAndShape)
         {
             SCOPED_TRACE(testing::Message() << "shape " << c.shape << " at " << rate);
             EnvelopeRig rig(0.5f, 1.f, 0.f, 2.f);
-            rig.storage.set_samplerate(rate);
+            rig.context.set_samplerate(rate);
             for (const auto shape : {&Adsr::attack_shape, &Adsr::decay_shape, &Adsr::release_shape})
                 rig.set(shape, float(c.shape));
             rig.envelope.attack();
@@ -73,7 +73,7 @@ TEST(Envelope, TempoMovesSyncedStagesInBothModes)
             EnvelopeRig rig(1.f, 1.f, 0.5f, 1.f);
             rig.set(&Adsr::mode, mode);
             rig.settings.attack.temposync = sync;
-            rig.storage.temposyncratio = tempo / 120.f;
+            rig.context.temposyncratio = tempo / 120.f;
             rig.envelope.attack();
             return rig.run(seconds);
         };

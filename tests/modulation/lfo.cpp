@@ -72,7 +72,7 @@ TEST(Lfo, SyncedLfoStaysWithTheSong)
 {
     LfoRig rig(ls_saw, 2.f); // once for each beat
     rig.settings.rate.temposync = true;
-    rig.storage.temposyncratio = 133.f / 120.f;
+    rig.context.temposyncratio = 133.f / 120.f;
     rig.lfo.attack();
     const int blocks = rig.blocks(600.2); // long notes drift most
     const double beats = blocks * rig.seconds_per_block() * 133. / 60.;
@@ -86,9 +86,9 @@ TEST(Lfo, FreerunStartsWhereTheSongIs)
             LfoRig rig(ls_saw, 0.5f);
             rig.set(&Lfo::trigmode, 0.f);
             rig.settings.rate.temposync = sync;
-            rig.storage.temposyncratio = 1.5f; // 180 to the minute
-            rig.storage.temposyncratio_inv = 1.f / 1.5f;
-            rig.storage.songpos = beats;
+            rig.context.temposyncratio = 1.5f; // 180 to the minute
+            rig.context.temposyncratio_inv = 1.f / 1.5f;
+            rig.context.songpos = beats;
             rig.lfo.attack();
             const double cycles = sync ? beats / 4. : beats / 3. * 0.5;
             EXPECT_NEAR(phase_of_saw(rig.run(1)), cycles - std::floor(cycles), 0.002) << beats;
@@ -116,7 +116,7 @@ TEST(Lfo, StandsStillWhereItsPhaseIs)
         LfoRig rig(ls_saw, 3.f);
         rig.set(&Lfo::trigmode, mode);
         rig.settings.rate.deactivated = true;
-        rig.storage.songpos = 12.345;
+        rig.context.songpos = 12.345;
         rig.set(&Lfo::start_phase, 0.25f);
         rig.lfo.attack();
         EXPECT_FLOAT_EQ(rig.run(1), 0.5f);
@@ -131,7 +131,7 @@ TEST(Lfo, EnvelopeStages)
         rig.set(time, -1.f);
     rig.set(&Lfo::sustain, 0.4f);
     rig.settings.attack.temposync = true;
-    rig.storage.temposyncratio = 2.f; // its half second takes a quarter
+    rig.context.temposyncratio = 2.f; // its half second takes a quarter
     rig.lfo.attack();
     const float expected[] = {0.f, 0.f,  0.5f, 1.f, 1.f,
                               1.f, 0.7f, 0.4f, 0.4f}; // every quarter, from 0.25 s on
@@ -188,7 +188,7 @@ TEST(StepSequencer, StartsInItsLoopWhereTheSongIs)
     rig.steps.loop_start = 4;
     rig.steps.loop_end = 8;
     rig.set(&Lfo::trigmode, 0.f);
-    rig.storage.songpos = 3.01; // a second and a half at 120 to the minute: twelve steps
+    rig.context.songpos = 3.01; // a second and a half at 120 to the minute: twelve steps
     rig.lfo.attack();
     EXPECT_EQ(play_steps(rig, 4), (std::vector{6, 7, 8, 4}));
 }
@@ -240,12 +240,13 @@ TEST(StepSequencer, StandingStillItFollowsItsPhase)
 TEST(Lfo, NoiseDiffersBetweenLfosButNotBetweenDrawings)
 {
     for (const int shape : {ls_noise, ls_sample_hold, ls_mseg}) {
-        const auto render = [shape](bool display) {
-            LfoRig rig(shape, 100.f, display);
-            MSEGModel::reset_to_single_segment(rig.mseg);
-            rig.mseg.segments[0].type = MSEGModel::seg_brownian;
-            rig.mseg.segments[0].cpv = 1.f;
-            rig.mseg.segments[0].v0 = 0.f;
+        LfoRig rig(shape, 100.f);
+        MSEGModel::reset_to_single_segment(rig.mseg);
+        rig.mseg.segments[0].type = MSEGModel::seg_brownian;
+        rig.mseg.segments[0].cpv = 1.f;
+        rig.mseg.segments[0].v0 = 0.f;
+        const auto render = [&](bool display) {
+            rig.lfo.assign(rig.context, rig.settings, rig.values, rig.steps, rig.mseg, display);
             rig.lfo.attack();
             return rig.render(4.);
         };

@@ -1,34 +1,24 @@
 #pragma once
 
 #include "common/parameters/control_types.h"
-#include "common/storage/storage.h"
+#include "common/patch/sound_context.h"
 #include "engine/modulation/adsr_envelope.h"
 #include "engine/modulation/lfo_source.h"
 
 #include <cmath>
-#include <filesystem>
 #include <vector>
-
-// An instance that finds no files; it is there for its tables, its tempo and its random numbers.
-inline OvrinStorage& test_storage()
-{
-    static OvrinStorage storage(
-        {"/nowhere", (std::filesystem::temp_directory_path() / "ovrin-modulation").string()});
-    return storage;
-}
 
 // A source with its parameters, as a voice would run it.
 template <class Settings> struct Rig
 {
-    OvrinStorage& storage = test_storage();
+    SoundContext context;
     Settings settings;
     ParameterValue values[16];
 
     Rig()
     {
-        storage.set_samplerate(48000.f);
-        storage.temposyncratio = storage.temposyncratio_inv = 1.f;
-        storage.songpos = 0.;
+        context.set_samplerate(48000.f);
+        context.temposyncratio_inv = 1.f; // 120 beats a minute
     }
     void declare(std::initializer_list<std::pair<Parameter Settings::*, int>> types)
     {
@@ -48,7 +38,7 @@ template <class Settings> struct Rig
             p.value.i = int(value);
         values[p.scene_index] = p.value;
     }
-    double seconds_per_block() const { return 32. / storage.dsamplerate; }
+    double seconds_per_block() const { return 32. / context.dsamplerate; }
     int blocks(double seconds) const { return int(std::lround(seconds / seconds_per_block())); }
 };
 
@@ -71,7 +61,7 @@ struct EnvelopeRig : Rig<ADSRStorage>
         set(&ADSRStorage::decay, std::log2(decay));
         set(&ADSRStorage::sustain, sustain);
         set(&ADSRStorage::release, std::log2(release));
-        envelope.assign(storage, settings, values);
+        envelope.assign(context, settings, values);
     }
     float run(double seconds)
     {
@@ -87,7 +77,7 @@ struct LfoRig : Rig<LFOStorage>
     LfoModulationSource lfo;
 
     // Without an envelope of its own, started by the key
-    explicit LfoRig(int shape, float hertz = 1.f, bool display = false)
+    explicit LfoRig(int shape, float hertz = 1.f)
     {
         declare({{&LFOStorage::rate, ct_lfo_rate_deactivatable},
                  {&LFOStorage::shape, ct_lfo_shape},
@@ -108,7 +98,7 @@ struct LfoRig : Rig<LFOStorage>
         set(&LFOStorage::shape, float(shape));
         set(&LFOStorage::trigmode, 1.f);
         set(&LFOStorage::rate, std::log2(hertz));
-        lfo.assign(storage, settings, values, steps, mseg, display);
+        lfo.assign(context, settings, values, steps, mseg);
     }
     float run(int count)
     {

@@ -1,11 +1,11 @@
-#include "rig.h"
-
+#include "common/dsp/rate_tables.h"
 #include "engine/modulation/controller_source.h"
 #include "engine/modulation/random_source.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 using Controller = ControllerModulationSource;
@@ -17,15 +17,16 @@ TEST(ControllerSource, ArrivesSmoothlyAtEveryRate)
         int mode;
         int blocks; // from 0 to within 0.001 of 1, at 44.1 kHz
     };
+    RateTables rates;
     for (const float rate : {8000.f, 44100.f, 88200.f})
         for (const Case& c : {Case{Controller::legacy, 1097}, Case{Controller::slow_exponential, 432},
                               Case{Controller::fast_exponential, 103}, Case{Controller::fast_linear, 50},
                               Case{Controller::direct, 1}})
         {
             SCOPED_TRACE(testing::Message() << "mode " << c.mode << " at " << rate);
-            test_storage().set_samplerate(rate);
+            rates.set_rate(rate);
             Controller source;
-            source.assign(test_storage(), c.mode);
+            source.assign(rates, c.mode);
             source.set_target(1.f);
             int blocks = 0;
             for (float last = 0.f; source.get_output() < 0.999f && blocks < 10000; ++blocks) {
@@ -44,9 +45,9 @@ TEST(ControllerSource, ArrivesSmoothlyAtEveryRate)
 
 TEST(ControllerSource, NewTargetStartsFromHere)
 {
-    test_storage().set_samplerate(44100.f);
+    const RateTables rates;
     Controller source;
-    source.assign(test_storage(), Controller::fast_linear);
+    source.assign(rates, Controller::fast_linear);
     source.set_target(1.f);
     for (int i = 0; i < 25; ++i) source.process_block();
     source.set_target(0.f);
@@ -66,8 +67,9 @@ TEST(ControllerSource, NewTargetStartsFromHere)
 
 TEST(ControllerSource, BipolarMacro)
 {
+    const RateTables rates;
     Controller macro;
-    macro.assign(test_storage(), Controller::direct);
+    macro.assign(rates, Controller::direct);
     macro.set_bipolar(true);
     macro.set_target01(0.25f);
     macro.process_block();

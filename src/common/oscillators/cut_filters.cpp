@@ -2,8 +2,6 @@
 
 #include "common/dsp/block_ops.h"
 
-#include <algorithm>
-
 void CutFilters::set(Cut& cut, float note)
 {
     const double omega = omega_of_note(note, rate->dsamplerate_os_inv);

@@ -20,9 +20,9 @@ float to_line(float x, int shape)
 }
 }
 
-void AdsrEnvelope::assign(OvrinStorage& storage, const ADSRStorage& adsr, const ParameterValue* values)
+void AdsrEnvelope::assign(SoundContext& context, const ADSRStorage& adsr, const ParameterValue* values)
 {
-    local = {&storage, values};
+    local = {&context, values};
     settings = &adsr;
 }
 

@@ -9,7 +9,7 @@ class AdsrEnvelope final : public ModulationSource
 {
 public:
     // values: the voice's, by scene index. All must live as long as the envelope is used.
-    void assign(OvrinStorage&, const ADSRStorage&, const ParameterValue* values);
+    void assign(SoundContext&, const ADSRStorage&, const ParameterValue* values);
 
     void attack() override;
     void release() override;

@@ -65,10 +65,10 @@ struct StepLoop
 };
 }
 
-void LfoModulationSource::assign(OvrinStorage& storage, const LFOStorage& lfo, const ParameterValue* values,
+void LfoModulationSource::assign(SoundContext& context, const LFOStorage& lfo, const ParameterValue* values,
                                  const StepSequencerStorage& steps, const MSEGStorage& segments, bool display)
 {
-    local = {&storage, values};
+    local = {&context, values};
     settings = &lfo;
     sequence = &steps;
     mseg = &segments;
@@ -79,7 +79,7 @@ void LfoModulationSource::assign(OvrinStorage& storage, const LFOStorage& lfo, c
     env_stage = env_delay;
     env_value = env_phase = 0.f;
     retrigger_amp = retrigger_filter = false;
-    random.set_seed(display ? display_seed : storage.rand_u32());
+    random.set_seed(display ? display_seed : context.rand_u32());
 }
 
 // ---- Start and end
@@ -89,7 +89,7 @@ void LfoModulationSource::attack()
     const int shape = settings->shape.value.i;
     const bool is_unipolar = settings->unipolar.value.b;
     mseg_state = {};
-    mseg_state.random.set_seed(is_display ? display_seed : local.storage->rand_u32());
+    mseg_state.random.set_seed(is_display ? display_seed : local.context->rand_u32());
     start_envelope();
 
     const StepLoop loop(*sequence);
@@ -104,8 +104,8 @@ void LfoModulationSource::attack()
         break;
     }
     case random_phase:
-        position = start_position(local.storage->rand_01());
-        if (loop.end > 0) next_step = local.storage->rand_int() % loop.end;
+        position = start_position(local.context->rand_01());
+        if (loop.end > 0) next_step = local.context->rand_int() % loop.end;
         break;
     }
     // These begin at their lowest value and at 0.
@@ -161,8 +161,8 @@ double LfoModulationSource::start_position(float start_phase) const
 double LfoModulationSource::cycles_of_song() const
 {
     if (settings->rate.deactivated) return 0.;
-    const double seconds = local.storage->songpos * 0.5 * double(local.storage->temposyncratio_inv);
-    const double tempo = settings->rate.temposync ? double(local.storage->temposyncratio) : 1.;
+    const double seconds = local.context->songpos * 0.5 * double(local.context->temposyncratio_inv);
+    const double tempo = settings->rate.temposync ? double(local.context->temposyncratio) : 1.;
     return seconds * tempo * std::exp2(std::min(double(local(settings->rate)), 64.));
 }
 
@@ -215,8 +215,8 @@ float LfoModulationSource::cycles_per_block() const
     const Parameter& rate = settings->rate;
     if (rate.deactivated) return 0.f;
     if (!rate.temposync) return local.stage_rate(-local(rate), false);
-    return fast_exp2(local(rate)) * BLOCK_SIZE * local.storage->samplerate_inv *
-           local.storage->temposyncratio;
+    return fast_exp2(local(rate)) * BLOCK_SIZE * local.context->samplerate_inv *
+           local.context->temposyncratio;
 }
 
 void LfoModulationSource::begin_cycle(int shape)

@@ -23,7 +23,7 @@ public:
 
     // values: of the voice or the scene, by scene index. All must live as long as the LFO is used.
     // An LFO for display starts at its start phase and draws the same noise each time.
-    void assign(OvrinStorage&, const LFOStorage&, const ParameterValue* values, const StepSequencerStorage&,
+    void assign(SoundContext&, const LFOStorage&, const ParameterValue* values, const StepSequencerStorage&,
                 const MSEGStorage&, bool display = false);
 
     void attack() override;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/storage/storage.h"
+#include "common/patch/sound_context.h"
 
 #include <algorithm>
 
@@ -16,7 +16,7 @@ inline float cubed_level(float value)
 // and in a voice with that of the voice.
 struct LocalValues
 {
-    OvrinStorage* storage = nullptr;
+    SoundContext* context = nullptr;
     const ParameterValue* values = nullptr; // by scene index
 
     float operator()(const Parameter& parameter) const { return values[parameter.scene_index].f; }
@@ -25,7 +25,7 @@ struct LocalValues
     float stage_rate(const Parameter& time) const { return stage_rate((*this)(time), time.temposync); }
     float stage_rate(float log2_seconds, bool temposync) const
     {
-        const float rate = std::max(0.f, storage->envelope_rate_linear_clamped(log2_seconds));
-        return temposync ? rate * storage->temposyncratio : rate;
+        const float rate = std::max(0.f, context->envelope_rate_linear_clamped(log2_seconds));
+        return temposync ? rate * context->temposyncratio : rate;
     }
 };
