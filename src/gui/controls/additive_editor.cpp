@@ -94,6 +94,7 @@ template <class Edit> void AliasAdditive::change(Edit edit)
 {
     {
         const std::lock_guard lock(storage.engine_mutex);
+        if (!editor.showsPresentPatch()) return;
         edit(Harmonics(osc.extra.values, harmonics));
         osc.extra.count = std::max(osc.extra.count, harmonics); // patches keep so many
     }

@@ -31,6 +31,10 @@ public:
     // the project has changed.
     virtual void projectChanged() = 0;
 
+    // False from the moment that another patch has come until its controls are there. What changes the patch
+    // by itself asks this with one of its locks held: it was meant for the one before.
+    virtual bool showsPresentPatch() const = 0;
+
     // ---- While the mouse holds a control, the window with its value stays, and no controls are made anew.
     virtual void holdControl(bool held) = 0;
 

@@ -7,8 +7,6 @@
 #include "gui/controls/editor_services.h"
 #include "gui/window/fonts.h"
 
-#include <algorithm>
-
 namespace
 {
 // Where things are drawn on the background: inserts of scene A, of scene B, sends, globals.

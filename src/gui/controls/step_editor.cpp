@@ -78,6 +78,7 @@ template <class Edit> void StepEditor::change(Edit edit)
 {
     {
         const std::lock_guard lock(storage.engine_mutex);
+        if (!editor.showsPresentPatch()) return;
         edit();
     }
     repaint();

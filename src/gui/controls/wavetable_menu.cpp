@@ -46,6 +46,7 @@ private:
             if (entry.category != index) continue;
             menu.add(entry.name,
                      [&editor = editor, &osc = osc, file = platform::path_to_utf8(entry.path)] {
+                         if (!editor.showsPresentPatch()) return;
                          osc.wt.request.exchange(file);
                          editor.wavetableRequested();
                      })

@@ -1,6 +1,5 @@
 #include "gui/editor/editor.h"
 
-#include "common/base/text.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_source_button.h"
@@ -115,6 +114,11 @@ unsigned OvrinGUIEditor::patchNumber() const
     return synth.patches.patch_number();
 }
 
+bool OvrinGUIEditor::showsPresentPatch() const
+{
+    return shownPatch == patchNumber();
+}
+
 bool OvrinGUIEditor::isPresent(const Subject& subject) const
 {
     return subject == subjectAt(subject.id);
@@ -159,6 +163,7 @@ void OvrinGUIEditor::rebuildControls()
     if (isControlHeld) holdControl(false);
     rebuildRequested = false;
     const std::lock_guard lock(synth.storage.patch_mutex);
+    shownPatch = patchNumber();
     view.follow_scene();
     COvrinSlider::sliderMoveRateState = UserDefaults::get(synth.storage, preferences::slider_rate);
     auto next = std::make_unique<ControlPanel>(*this);

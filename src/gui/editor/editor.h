@@ -13,7 +13,6 @@
 #include "gui/window/view.h"
 #include "gui/window/window_zoom.h"
 
-#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -111,6 +110,7 @@ public:
     void endEdit(int parameter) override;
     std::string parameterText(int parameter) const override;
     void projectChanged() override;
+    bool showsPresentPatch() const override;
     void holdControl(bool held) override;
     void highlightModSourcesOfParameter(int parameter) override;
     void clearModSourceHighlights() override;
@@ -188,6 +188,7 @@ private:
     void showValue(int parameter);
     bool isPresent(const Subject&) const;
     unsigned patchNumber() const; // of the engine, which may have another one before it is on show
+    unsigned shownPatch = 0;      // its number
 
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;

@@ -175,7 +175,11 @@ float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
 
 void OvrinGUIEditor::swapMacros(int first, int second)
 {
-    synth.parameters.swap_macros(first, second);
+    {
+        const std::lock_guard looking(synth.storage.patch_mutex);
+        if (!showsPresentPatch()) return;
+        synth.parameters.swap_macros(first, second);
+    }
     projectChanged();
 }
 
@@ -192,6 +196,7 @@ void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
     OscillatorStorage& osc = view.oscillator_storage();
     {
         const std::lock_guard lock(synth.storage.patch_mutex); // both in the same block
+        if (!showsPresentPatch()) return;
         osc.request_type(type);
         osc.pending_settings = &settings;
     }
@@ -201,7 +206,11 @@ void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
 
 void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
 {
-    synth.effects[slot].request(setting);
+    {
+        const std::lock_guard looking(synth.storage.patch_mutex);
+        if (!showsPresentPatch()) return;
+        synth.effects[slot].request(setting);
+    }
     synth.apply_requests();
     projectChanged();
 }
@@ -227,9 +236,13 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
+    {
+        const std::lock_guard looking(synth.storage.patch_mutex);
+        if (!showsPresentPatch()) return;
+        synth.effects.reorder_fx(source, target, move);
+    }
     const ChosenSnapshot replaced = std::exchange(chosenEffects[target], chosenEffects[source]);
     if (move != FxMove::copy) chosenEffects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
-    synth.effects.reorder_fx(source, target, move);
     synth.apply_requests();
     projectChanged();
 }

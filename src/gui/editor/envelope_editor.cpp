@@ -7,8 +7,6 @@
 #include "gui/editor/editor.h"
 #include "gui/mseg/mseg_editor.h"
 
-#include <algorithm>
-
 bool OvrinGUIEditor::isMsegEditorOpen() const
 {
     return panels->isAnyOverlayPresent(msegEditorOverlay);

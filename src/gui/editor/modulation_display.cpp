@@ -37,7 +37,9 @@ void ControlPanel::addModulationSources()
         const int id = Instrument::first_macro_id + source - ms_macro1;
         button->onBeginEdit = [&editor = editor, id] { editor.beginEdit(id); };
         button->onEndEdit = [&editor = editor, id] { editor.endEdit(id); };
-        button->onChange = [&editor = editor, button, id] { editor.setParameter(id, button->getValue()); };
+        button->onChange = [&editor = editor, button, subject = editor.subjectAt(id)] {
+            editor.moveParameter(subject, button->getValue(), false);
+        };
     }
 }
 

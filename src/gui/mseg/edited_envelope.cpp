@@ -4,7 +4,7 @@
 
 void EditedEnvelope::refresh()
 {
-    change([](MSEGStorage& ms) {
+    renew([](MSEGStorage& ms) {
         MSEGModel::rebuild_cache(ms);
         clamp_view(ms);
     });

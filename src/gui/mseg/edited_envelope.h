@@ -2,6 +2,7 @@
 
 #include "common/patch/mseg_model.h"
 #include "common/storage/storage.h"
+#include "gui/controls/editor_services.h"
 
 #include <functional>
 #include <mutex>
@@ -11,8 +12,8 @@
 class EditedEnvelope
 {
 public:
-    EditedEnvelope(OvrinStorage& storage, int scene, int lfo)
-        : storage(storage), lfo(storage.get_patch().scene[scene].lfo[lfo]),
+    EditedEnvelope(const EditorServices& editor, OvrinStorage& storage, int scene, int lfo)
+        : editor(editor), storage(storage), lfo(storage.get_patch().scene[scene].lfo[lfo]),
           played(storage.get_patch().msegs[scene][lfo])
     {
         refresh();
@@ -27,8 +28,17 @@ public:
     // The voices get the edited envelope at once and whole.
     template <class Edit> void change(Edit edit)
     {
+        const std::lock_guard looking(storage.patch_mutex); // no other patch comes meanwhile
+        if (editor.showsPresentPatch()) renew(edit);
+    }
+
+    void refresh(); // after changes from elsewhere, of the LFO's parameters too
+
+private:
+    template <class Edit> void renew(Edit edit)
+    {
         {
-            const std::lock_guard looking(storage.patch_mutex); // no other patch comes meanwhile
+            const std::lock_guard looking(storage.patch_mutex);
             envelope = played;
             complete(envelope); // a new patch may have come since the last refresh
             edit(envelope);
@@ -38,12 +48,9 @@ public:
         }
         if (on_change) on_change();
     }
-
-    void refresh(); // after changes from elsewhere, of the LFO's parameters too
-
-private:
     static void complete(MSEGStorage&); // with segments and a time on show
 
+    const EditorServices& editor;
     OvrinStorage& storage;
     const LFOStorage& lfo;
     MSEGStorage& played;

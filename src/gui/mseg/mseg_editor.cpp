@@ -2,7 +2,7 @@
 
 MSEGEditor::MSEGEditor(EditorServices& editor, OvrinStorage& storage, int scene, int lfo, MovementMode mode,
                        std::shared_ptr<Ovrin::UI::Skin> skin, std::shared_ptr<OvrinBitmaps> bitmaps)
-    : envelope(storage, scene, lfo), canvas(editor, storage, envelope),
+    : envelope(editor, storage, scene, lfo), canvas(editor, storage, envelope),
       controls(editor, storage, envelope, mode)
 {
     constexpr int controls_height = 35;

@@ -113,6 +113,51 @@ TEST_F(LateEdits, EndWithTheirPatch)
     }
 }
 
+// For a moment the window still shows the patch before.
+TEST_F(LateEdits, LeaveAPatchAloneThatIsNotOnShow)
+{
+    const LFOStorage& lfo = patch.scene[0].lfo[0];
+    const auto drag = [&](juce::Point<float> from, juce::Point<float> to) {
+        mouse.press(from);
+        mouse.drag(to);
+        mouse.release(to);
+    };
+    const auto macro = [&](int n, float y) {
+        return place_of(editor, *editor.buttonOf(ms_macro1 + n), 0.4f, y);
+    };
+    const struct
+    {
+        const char* what;
+        int shape;
+        std::function<void()> edit;
+    } edits[] = {
+        {"a macro", ls_sine, [&] { drag(macro(0, 0.8f), macro(0, 0.8f).translated(20.f, 0.f)); }},
+        {"two macros", ls_sine, [&] { drag(macro(0, 0.2f), macro(1, 0.2f)); }},
+        {"two effects", ls_sine,
+         [&] {
+             drag(place_of(editor, "fx.selector", 0.23f, 0.13f),
+                  place_of(editor, "fx.selector", 0.44f, 0.13f));
+         }},
+        {"steps", ls_step_sequencer,
+         [&] { drag(place_of(editor, lfo.shape, 0.5f, 0.3f), place_of(editor, lfo.shape, 0.6f, 0.6f)); }},
+        {"an envelope", ls_mseg,
+         [&] {
+             mouse.double_click(
+                 place_of(editor, *editor.overlays().contentOf(msegEditorOverlay), 0.6f, 0.2f));
+         }},
+    };
+    for (const auto& [what, shape, edit] : edits) {
+        editor.edit(lfo.shape.id, lfo.shape.value_to_normalized(float(shape)));
+        editor.runIdleCycle();
+        editor.showMsegEditor(); // where there is one
+        synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+        const auto loaded = synth.save_state();
+        edit();
+        EXPECT_TRUE(synth.save_state() == loaded) << what;
+        editor.runIdleCycle();
+    }
+}
+
 // While an effect is being replaced, its controls mean nothing.
 TEST_F(LateEdits, FindNoMenuOfWhatHasNoMeaning)
 {

@@ -144,13 +144,13 @@ Question macro_value(OvrinGUIEditor& editor, int source)
     const std::string now = editor.synth.parameters.get_parameter_display(id);
     return {{{2, 14, editor.view.modulator_name(source, false)}, {6, 36, "current: " + now}},
             now,
-            [&editor, id, source](const std::string& text) {
+            [&editor, subject = editor.subjectAt(id), source](const std::string& text) {
                 const bool is_bipolar = editor.synth.modulation.is_bipolar_modsource(source);
                 const auto percent = read_float(text);
                 if (!percent || !(*percent >= (is_bipolar ? -100. : 0.) && *percent <= 100.)) return false;
                 const float typed = float(*percent / 100.);
                 editor.closeTypein();
-                editor.edit(id, is_bipolar ? 0.5f * typed + 0.5f : typed);
+                editor.edit(subject, is_bipolar ? 0.5f * typed + 0.5f : typed);
                 return true;
             }};
 }
