@@ -164,7 +164,6 @@ void AbstractBlitOscillator::limit_cycles(float pitch)
 
 float AbstractBlitOscillator::cycle_length(int voice, float sync) const
 {
-    constexpr float shortest_in_hertz = 0.1f; // stored sounds rely on it
     const float interval = std::min(sync, highest_sync) + detuning[voice];
     const float length =
         in_hertz ? std::max(shortest_in_hertz, storage->note_to_pitch_inverse_ignoring_tuning(interval))
@@ -172,14 +171,14 @@ float AbstractBlitOscillator::cycle_length(int voice, float sync) const
     return limit_range(length, shortest, longest_cycle);
 }
 
-f4 AbstractBlitOscillator::cycle_lengths(int first, float sync)
+f4 AbstractBlitOscillator::cycle_lengths(int first, float sync, float least_in_hertz)
 {
     if (in_hertz || !storage->is_retuned()) {
         const f4 interval = std::min(sync, highest_sync) + f4::load(detuning + first);
         KnownCycles& known = known_cycles[first / 4]; // most voices keep theirs
         if (any(abs(interval - known.interval) > f4::zero()))
             known = {interval, clamp(fast_exp2(interval * (-1.f / 12.f)), shortest_cycle, longest_cycle)};
-        return max(known.length, shortest);
+        return max(known.length, in_hertz ? std::max(shortest, least_in_hertz) : shortest);
     }
     const auto length = [=, this](int voice) { return cycle_length(voice, sync); };
     return f4(length(first), length(first + 1), length(first + 2), length(first + 3));

@@ -32,7 +32,8 @@ protected:
     // How long a cycle of the voice lasts when sync lifts it by so many semitones,
     // in cycles of the played note.
     float cycle_length(int voice, float sync) const;
-    f4 cycle_lengths(int first_voice, float sync); // of four voices, for the classic oscillator
+    f4 cycle_lengths(int first_voice, float sync, float least_in_hertz = 0.f); // of four voices
+    static constexpr float shortest_in_hertz = 0.1f; // stored sounds rely on it, except those of Classic
 
     StepGains gains_of(int voice, bool stereo) const;
     GainsOf<f4> gains_of_four(int first_voice, bool stereo) const;

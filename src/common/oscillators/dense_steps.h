@@ -21,10 +21,11 @@ public:
         if (collected > capacity - 4) write();
         const i4 places = to_int_nearest(samples * float(2 * rows)), first = places >> row_bits;
         const i4 sum = first & i4(3);
-        ((sum << 7) + (sum << 4) + (first - sum)).store_unaligned(to + collected);
-        ((places & i4(rows - 1)) << 2).store_unaligned(row + collected);
-        heights.store_unaligned(height + collected);
-        collected += count;
+        const int at = collected;
+        ((sum << 7) + (sum << 4) + (first - sum)).store_unaligned(to + at);
+        ((places & i4(rows - 1)) << 2).store_unaligned(row + at);
+        heights.store_unaligned(height + at);
+        collected = at + count;
     }
 
     void finish(); // gives all steps to the buffer
@@ -43,7 +44,7 @@ private:
     StepBuffer& out;
     StepGains gains{};
     int collected = 0;
-    std::int32_t to[capacity], row[capacity];
-    float height[capacity];
+    alignas(16) std::int32_t to[capacity], row[capacity];
+    alignas(16) float height[capacity];
     alignas(16) float sums[2 * channel_length]; // the second channel in stereo only
 };

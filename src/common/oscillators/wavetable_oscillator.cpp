@@ -138,8 +138,9 @@ struct WavetableOscillator::Staircase
     // The cycle's length is in cycles of the played note.
     Staircase(const Voice&, float cycle, int slice, const Course&);
 
-    f4 ends(int step) const; // of four steps, from the start of the first
-    f4 levels(int step, f4 times) const;
+    bool is_plain() const; // as most are: steps of the same length, from tables whose mix stays
+    template <bool plain> f4 ends(int step) const; // of four steps, from the start of the first
+    template <bool plain> f4 levels(int step, f4 times) const;
 
     const int size, count; // of the table, and of the steps
     const float evenly, skewed;
@@ -151,7 +152,7 @@ struct WavetableOscillator::Staircase
     f4 mix, mix_slope;          // of the upper one, for each cycle of the note
 
 private:
-    f4 load(const float* table, int step) const;
+    template <bool plain> f4 load(const float* table, int step) const;
 };
 
 inline WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice,
@@ -172,35 +173,40 @@ inline WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle
     mix_slope = slope;
 }
 
-inline f4 WavetableOscillator::Staircase::ends(int step) const
+inline bool WavetableOscillator::Staircase::is_plain() const
 {
-    if (skewed == 0.f) return even_ends;
+    return skewed == 0.f && !bent && mix_slope.first() == 0.f && size >= 4;
+}
+
+template <bool plain> inline f4 WavetableOscillator::Staircase::ends(int step) const
+{
+    if (plain || skewed == 0.f) return even_ends;
     const f4 x = (float(step) + f4(0.5f, 1.5f, 2.5f, 3.5f)) * (1.f / float(count));
     return running_sum(evenly + skewed * (x * (x - 1.f) * (x + x - 1.f)));
 }
 
-inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
+template <bool plain> inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
 {
-    const f4 a = load(lower, step), b = load(upper, step);
-    f4 level = a + clamp(mix + mix_slope * times, 0.f, 1.f) * (b - a);
-    if (bent) {
+    const f4 a = load<plain>(lower, step), b = load<plain>(upper, step);
+    f4 level = a + clamp(plain ? mix : mix + mix_slope * times, 0.f, 1.f) * (b - a);
+    if (!plain && bent) {
         level = level - skew_v * level * level + skew_v;
         level = level + saturate * (level * level * level - level);
     }
     return clamp(level, -1.f, 1.f);
 }
 
-inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
+template <bool plain> inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
 {
-    if (size >= 4) return f4::load_unaligned(table + step);
+    if (plain || size >= 4) return f4::load_unaligned(table + step);
     return select(float(step) + f4(0.f, 1.f, 2.f, 3.f) < 2.f, table[0], table[size - 1]);
 }
 
 void WavetableOscillator::render_voices(NoteClock& clock, StepBuffer& out, const Course& course)
 {
     DenseSteps steps(out);
-    float cycles[max_voices]; // all of them first, as no voice has to wait for its own then
-    for (int i = 0; i < unison.voices; ++i) cycles[i] = cycle_length(i, 0.f);
+    alignas(16) float cycles[max_voices]; // all of them first, as no voice has to wait for its own then
+    for (int i = 0; i < unison.voices; i += 4) cycle_lengths(i, 0.f, shortest_in_hertz).store(cycles + i);
     for (int i = 0; i < unison.voices; ++i) {
         Voice& voice = voices[i];
         if (voice.osc_state < clock.cycles()) {
@@ -219,11 +225,25 @@ bool WavetableOscillator::play_cycle(Voice& voice, float cycle, const Course& co
                                      DenseSteps& steps)
 {
     const Staircase staircase(voice, cycle, slice, course);
+    if (staircase.is_plain()) // asked here, as the loop for everything takes longer
+        play_steps<true>(voice, staircase, clock, steps);
+    else
+        play_steps<false>(voice, staircase, clock, steps);
+    if (voice.state < staircase.count) return false;
+    voice.state = 0;
+    voice.osc_state += staircase.rest;
+    return voice.osc_state < clock.cycles();
+}
+
+template <bool plain>
+void WavetableOscillator::play_steps(Voice& voice, const Staircase staircase, NoteClock& clock,
+                                     DenseSteps& steps)
+{
     const f4 block_end = clock.cycles();
     f4 time = float(voice.osc_state), last_level = voice.last_level;
     for (int step = voice.state;; step += 4) { // four at a time
-        const f4 ends = staircase.ends(step), times = time + shift_lanes<1>(ends);
-        const f4 levels = staircase.levels(step, times), before = shift_in(last_level, levels);
+        const f4 ends = staircase.ends<plain>(step), times = time + shift_lanes<1>(ends);
+        const f4 levels = staircase.levels<plain>(step, times), before = shift_in(last_level, levels);
         f4 due = times < block_end;
         if (step > staircase.count - 4) due = due & (f4(0.f, 1.f, 2.f, 3.f) < float(staircase.count - step));
         const int played = lane_bits(due) == 15 ? 4 : count(due);
@@ -238,10 +258,6 @@ bool WavetableOscillator::play_cycle(Voice& voice, float cycle, const Course& co
         last_level = last_lane_everywhere(levels);
         time += last_lane_everywhere(ends);
     }
-    if (voice.state < staircase.count) return false;
-    voice.state = 0;
-    voice.osc_state += staircase.rest;
-    return voice.osc_state < clock.cycles();
 }
 
 void WavetableOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
@@ -255,12 +271,12 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
     if (osc_storage->wt.ready) {
         follow_table(samples);
         NoteClock clock(samples, fm ? fm_source : nullptr, fm_depth);
-        const float next_position = position();
+        const float next_position = position(), formant = value(p_formant);
         const Course course{.tables = osc_storage->wt,
                             .samples_per_cycle = samples,
                             .position = last_position,
                             .position_slope = (next_position - last_position) / clock.cycles(),
-                            .formant = std::min(1.f, ratio(-std::max(0.f, value(p_formant)))), // odd scales
+                            .formant = formant > 0.f ? std::min(1.f, ratio(-formant)) : 1.f, // odd scales
                             .skew_v = 0.5f * skew_v_lag.value,
                             .saturate = saturate_lag.value,
                             .skew_h = 10.3923048f * skew_h_lag.value}; // its curve then swings by 1

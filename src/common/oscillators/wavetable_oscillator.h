@@ -38,6 +38,7 @@ private:
     bool begin_cycle(Voice&, const Course&);
     void render_voices(NoteClock&, StepBuffer&, const Course&);
     bool play_cycle(Voice&, float cycle, const Course&, NoteClock&, DenseSteps&);
+    template <bool plain> static void play_steps(Voice&, Staircase, NoteClock&, DenseSteps&);
 
     Voice voices[max_voices];
     OnePoleLag<float> morph_lag, skew_v_lag, saturate_lag, skew_h_lag; // one step for each block
