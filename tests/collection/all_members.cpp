@@ -144,7 +144,9 @@ TEST(Collection, MenuGroupsItsMembers)
         }
         const StrandelRegistration& member = members[std::size_t(id)];
         EXPECT_NE(member.display_order, hidden_member) << member.display_name;
-        if (last) EXPECT_LT(place(*last), place(member)) << member.display_name;
+        if (last) {
+            EXPECT_LT(place(*last), place(member)) << member.display_name;
+        }
         last = &member;
     }
 }
