@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
-// The parameters and macros as hosts know them, by the ids of the Instrument. For every thread of the host but
-// the audio thread.
+// The parameters and macros as hosts know them, by the ids of the Instrument. For every thread of the host
+// but the audio thread.
 class HostParameters
 {
 public:

@@ -69,7 +69,8 @@ void TapeLossFilter::process(float* left, float* right)
     const float* const in[] = {left, right};
     for (int side = 0; side < 2; ++side) {
         float* const present = history[side] + max_order;
-        if (is_first_block) std::fill_n(history[side], std::size(history[side]), in[side][0]); // a sound may be under way
+        if (is_first_block)
+            std::fill_n(history[side], std::size(history[side]), in[side][0]); // a sound may be under way
         std::copy_n(present - order + BLOCK_SIZE, order, present - order);
         std::copy_n(in[side], BLOCK_SIZE, present);
     }
