@@ -55,8 +55,9 @@ public:
     }
     void end_double_click(float x, float y)
     {
+        if (target) target->mouseUp(event({x, y}, down));
         if (target) target->mouseDoubleClick(event({x, y}, down));
-        release(x, y);
+        clicks = 1;
     }
     void press_soon_again(float x, float y, int keys = 0)
     {
