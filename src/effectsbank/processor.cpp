@@ -239,10 +239,12 @@ void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
 {
     constexpr int head = 8; // bytes before the text
     if (size <= head) return;
-    const std::string_view text(static_cast<const char*>(data) + head, std::size_t(size - head));
+    // A copy has a zero at its end: JUCE reads on where a damaged state ends in half a character.
+    const std::string state(static_cast<const char*>(data), std::size_t(size));
+    const std::string_view text = std::string_view(state).substr(head);
     const bool defines_entities = text.find("<!") != text.npos; // which JUCE would expand without an end
     if (defines_entities || !xml::is_bounded(text)) return;
-    const auto element = getXmlFromBinary(data, size);
+    const auto element = getXmlFromBinary(state.data(), size);
     if (!element || !element->hasTagName("ovrinfx")) return;
 
     Choice choice{.type = element->getIntAttribute("fxt", 1)};
