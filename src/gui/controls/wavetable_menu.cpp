@@ -16,7 +16,8 @@ class Folders
 {
 public:
     Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc)
-        : editor(editor), osc(osc), list(storage.wt_list()), played(storage.find_wavetable(*list, osc))
+        : editor(editor), storage(storage), osc(osc), list(storage.wt_list()),
+          played(storage.find_wavetable(*list, osc))
     {
     }
 
@@ -44,12 +45,8 @@ private:
         for (const int i : list->ordering) {
             const PatchListEntry& entry = list->entries[i];
             if (entry.category != index) continue;
-            menu.add(entry.name,
-                     [&editor = editor, &osc = osc, file = platform::path_to_utf8(entry.path)] {
-                         if (!editor.showsPresentPatch()) return;
-                         osc.wt.request.exchange(file);
-                         editor.wavetableRequested();
-                     })
+            menu.add(entry.name, [&editor = editor, &storage = storage, &osc = osc,
+                                  entry] { exchange_wavetable(editor, storage, osc, entry); })
                 .ticked = i == played;
             menu.ticked |= i == played;
         }
@@ -60,6 +57,7 @@ private:
     }
 
     EditorServices& editor;
+    const OvrinStorage& storage;
     OscillatorStorage& osc;
     std::shared_ptr<const FileList> list;
     const int played;
@@ -70,6 +68,17 @@ std::string export_name(const OvrinStorage& storage, int scene, int index)
     return storage.get_patch().name + "_osc" + std::to_string(index + 1) + "_scene" +
            (scene == 0 ? "A" : "B");
 }
+}
+
+void exchange_wavetable(EditorServices& editor, const OvrinStorage& storage, OscillatorStorage& osc,
+                        const PatchListEntry& wavetable)
+{
+    {
+        const std::lock_guard looking(storage.patch_mutex);
+        if (!editor.showsPresentPatch()) return;
+        osc.wt.request.exchange(platform::path_to_utf8(wavetable.path));
+    }
+    editor.wavetableRequested();
 }
 
 Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, int index,

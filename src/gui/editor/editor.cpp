@@ -119,6 +119,14 @@ bool OvrinGUIEditor::showsPresentPatch() const
     return shownPatch == patchNumber();
 }
 
+bool OvrinGUIEditor::changeShownPatch(const std::function<void()>& change) const
+{
+    const std::lock_guard lock(synth.storage.patch_mutex);
+    if (!showsPresentPatch()) return false;
+    change();
+    return true;
+}
+
 bool OvrinGUIEditor::isPresent(const Subject& subject) const
 {
     return subject == subjectAt(subject.id);

@@ -189,6 +189,8 @@ private:
     bool isPresent(const Subject&) const;
     unsigned patchNumber() const; // of the engine, which may have another one before it is on show
     unsigned shownPatch = 0;      // its number
+    // False without a change when another patch has come: it was meant for the one on show.
+    bool changeShownPatch(const std::function<void()>& change) const;
 
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;

@@ -175,12 +175,7 @@ float OvrinGUIEditor::defaultOf(const Parameter& parameter, bool as_key) const
 
 void OvrinGUIEditor::swapMacros(int first, int second)
 {
-    {
-        const std::lock_guard looking(synth.storage.patch_mutex);
-        if (!showsPresentPatch()) return;
-        synth.parameters.swap_macros(first, second);
-    }
-    projectChanged();
+    if (changeShownPatch([&] { synth.parameters.swap_macros(first, second); })) projectChanged();
 }
 
 void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& slider, int parameter)
@@ -194,23 +189,18 @@ void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& sli
 void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
 {
     OscillatorStorage& osc = view.oscillator_storage();
-    {
-        const std::lock_guard lock(synth.storage.patch_mutex); // both in the same block
-        if (!showsPresentPatch()) return;
+    const auto request = [&] { // both in the same block
         osc.request_type(type);
         osc.pending_settings = &settings;
-    }
+    };
+    if (!changeShownPatch(request)) return;
     synth.apply_requests();
     projectChanged();
 }
 
 void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
 {
-    {
-        const std::lock_guard looking(synth.storage.patch_mutex);
-        if (!showsPresentPatch()) return;
-        synth.effects[slot].request(setting);
-    }
+    if (!changeShownPatch([&] { synth.effects[slot].request(setting); })) return;
     synth.apply_requests();
     projectChanged();
 }
@@ -236,11 +226,7 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
-    {
-        const std::lock_guard looking(synth.storage.patch_mutex);
-        if (!showsPresentPatch()) return;
-        synth.effects.reorder_fx(source, target, move);
-    }
+    if (!changeShownPatch([&] { synth.effects.reorder_fx(source, target, move); })) return;
     const ChosenSnapshot replaced = std::exchange(chosenEffects[target], chosenEffects[source]);
     if (move != FxMove::copy) chosenEffects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
     synth.apply_requests();
