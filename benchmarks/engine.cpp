@@ -54,6 +54,15 @@ void set_rich_wavetable(Player& player)
     player.patch.scene[0].fb_config.value.i = fc_wide;
 }
 
+// LFOs morph the tables.
+void set_morphing_wavetable(Player& player)
+{
+    set_rich_wavetable(player);
+    for (int osc = 0; osc < n_oscs; ++osc)
+        player.synth.modulation.set_modulation_depth01(player.patch.scene[0].osc[osc].p[0].id, ms_lfo1 + osc,
+                                                       0.5f);
+}
+
 void play_chord(Player& player, int voices)
 {
     player.patch.polylimit.value.i = 64;
@@ -76,6 +85,7 @@ BENCHMARK(play<set_wide>)->Name("plain in Wide")->Arg(1)->Arg(16)->Arg(64);
 BENCHMARK(play<set_rich<>>)->Name("rich")->Arg(1)->Arg(16)->Arg(64);
 BENCHMARK(play<set_plain<ot_wavetable>>)->Name("plain wavetable")->Arg(1)->Arg(16);
 BENCHMARK(play<set_rich_wavetable>)->Name("rich wavetable")->Arg(1)->Arg(16);
+BENCHMARK(play<set_morphing_wavetable>)->Name("morphing wavetable")->Arg(1)->Arg(16);
 
 void library_sines(benchmark::State& state)
 {

@@ -25,9 +25,9 @@ void DenseSteps::write()
     const f4 gain_left = gains.left, gain_right = gains.right;
     for (int i = 0, count = collected; i < count; ++i) {
         const f4 spline = height[i] * f4::load(splines.data() + row[i]);
-        float *const left = sums + front + to[i], *const right = left + channel_length;
-        (f4::load(left) + gain_left * spline).store(left);
-        if (stereo) (f4::load(right) + gain_right * spline).store(right);
+        float *const left = sums + to[i], *const right = left + channel_length;
+        (f4::load_unaligned(left) + gain_left * spline).store_unaligned(left);
+        if (stereo) (f4::load_unaligned(right) + gain_right * spline).store_unaligned(right);
     }
     collected = 0;
 }
@@ -41,9 +41,9 @@ void DenseSteps::finish()
 
 f4 DenseSteps::sum_at(const float* channel, int half_sample)
 {
-    const float* const sum = channel + front + half_sample;
-    return f4::load(sum) + f4::load_unaligned(sum + sum_length - 1) +
-           (f4::load_unaligned(sum + 2 * sum_length - 2) + f4::load_unaligned(sum + 3 * sum_length - 3));
+    const float* const sum = channel + half_sample;
+    return f4::load(sum) + f4::load(sum + sum_length) +
+           (f4::load(sum + 2 * sum_length) + f4::load(sum + 3 * sum_length));
 }
 
 void DenseSteps::filter(const float* channel, float* out)

@@ -14,6 +14,7 @@ class NoteClock
 public:
     NoteClock(float samples_per_cycle, const float* fm_source, float fm_depth); // the source may be null
 
+    bool is_modulated() const { return modulated; }
     float cycles() const { return length; } // that the block lasts
     float sample_at(float time) { return modulated ? modulated_sample_at(time) : time * samples_per_cycle; }
     f4 samples_at(f4 times) { return modulated ? modulated_samples_at(times) : times * samples_per_cycle; }

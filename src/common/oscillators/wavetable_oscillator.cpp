@@ -138,67 +138,59 @@ struct WavetableOscillator::Staircase
     // The cycle's length is in cycles of the played note.
     Staircase(const Voice&, float cycle, int slice, const Course&);
 
-    bool is_plain() const; // as most are: steps of the same length, from tables whose mix stays
-    template <bool plain> f4 ends(int step) const; // of four steps, from the start of the first
-    template <bool plain> f4 levels(int step, f4 times) const;
+    bool is_settled() const { return !bent && mix_slope == 0.f && size >= 4; }
+    f4 settled_levels(int step) const; // of four steps
+    f4 levels(int step, f4 times) const;
 
     const int size, count; // of the table, and of the steps
-    const float evenly, skewed;
-    const f4 even_ends; // of any four steps that aren't skewed
-    const float rest;   // that the last step lasts longer
+    const float length;    // of a step that isn't skewed
+    const float rest;      // that the last step lasts longer
     const f4 skew_v, saturate;
     const bool bent;
     const float *lower, *upper; // the tables
-    f4 mix, mix_slope;          // of the upper one, for each cycle of the note
+    float mix, mix_slope;       // of the upper one, for each cycle of the note
 
 private:
-    template <bool plain> f4 load(const float* table, int step) const;
+    f4 load(const float* table, int step) const;
 };
 
 inline WavetableOscillator::Staircase::Staircase(const Voice& voice, float cycle, int slice,
                                                  const Course& course)
     : size(course.tables.size >> voice.mip_level), count(steps_of(course.tables.size, voice.mip_level)),
-      evenly(cycle * voice.formant / float(count)), skewed(evenly * voice.skew_h),
-      even_ends(running_sum(f4(evenly))), rest(cycle * (1.f - voice.formant)), skew_v(course.skew_v),
-      saturate(course.saturate), bent(course.skew_v != 0.f || course.saturate != 0.f)
+      length(cycle * voice.formant / float(count)), rest(cycle * (1.f - voice.formant)),
+      skew_v(course.skew_v), saturate(course.saturate), bent(course.skew_v != 0.f || course.saturate != 0.f)
 {
     // What lies beyond these two tables has to wait for the next block.
     const bool slices = course.tables.flags & WavetableHeader::one_shot_sample;
-    const float slope = slices ? 0.f : course.position_slope;
-    const float start = slices ? float(slice) : course.position, now = start + slope * float(voice.osc_state);
+    mix_slope = slices ? 0.f : course.position_slope;
+    const float start = slices ? float(slice) : course.position;
+    const float now = start + mix_slope * float(voice.osc_state);
     const int table = std::clamp(int(now), 0, std::max(0, course.tables.n_tables - 2));
     lower = course.tables.table_f32(voice.mip_level, table);
     upper = course.tables.table_f32(voice.mip_level, table + 1);
     mix = start - float(table);
-    mix_slope = slope;
 }
 
-inline bool WavetableOscillator::Staircase::is_plain() const
+inline f4 WavetableOscillator::Staircase::settled_levels(int step) const
 {
-    return skewed == 0.f && !bent && mix_slope.first() == 0.f && size >= 4;
+    const f4 a = f4::load_unaligned(lower + step), b = f4::load_unaligned(upper + step);
+    return clamp(a + std::clamp(mix, 0.f, 1.f) * (b - a), -1.f, 1.f);
 }
 
-template <bool plain> inline f4 WavetableOscillator::Staircase::ends(int step) const
+inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
 {
-    if (plain || skewed == 0.f) return even_ends;
-    const f4 x = (float(step) + f4(0.5f, 1.5f, 2.5f, 3.5f)) * (1.f / float(count));
-    return running_sum(evenly + skewed * (x * (x - 1.f) * (x + x - 1.f)));
-}
-
-template <bool plain> inline f4 WavetableOscillator::Staircase::levels(int step, f4 times) const
-{
-    const f4 a = load<plain>(lower, step), b = load<plain>(upper, step);
-    f4 level = a + clamp(plain ? mix : mix + mix_slope * times, 0.f, 1.f) * (b - a);
-    if (!plain && bent) {
+    const f4 a = load(lower, step), b = load(upper, step);
+    f4 level = a + clamp(mix + mix_slope * times, 0.f, 1.f) * (b - a);
+    if (bent) {
         level = level - skew_v * level * level + skew_v;
         level = level + saturate * (level * level * level - level);
     }
     return clamp(level, -1.f, 1.f);
 }
 
-template <bool plain> inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
+inline f4 WavetableOscillator::Staircase::load(const float* table, int step) const
 {
-    if (plain || size >= 4) return f4::load_unaligned(table + step);
+    if (size >= 4) return f4::load_unaligned(table + step);
     return select(float(step) + f4(0.f, 1.f, 2.f, 3.f) < 2.f, table[0], table[size - 1]);
 }
 
@@ -225,27 +217,55 @@ bool WavetableOscillator::play_cycle(Voice& voice, float cycle, const Course& co
                                      DenseSteps& steps)
 {
     const Staircase staircase(voice, cycle, slice, course);
-    if (staircase.is_plain()) // asked here, as the loop for everything takes longer
-        play_steps<true>(voice, staircase, clock, steps);
+    const auto levels = [=](int step, f4 times) { return staircase.levels(step, times); };
+    const auto settled_levels = [=](int step, f4) { return staircase.settled_levels(step); };
+    if (voice.skew_h != 0.f || clock.is_modulated())
+        play_unevenly(voice, staircase, clock, steps);
+    else if (staircase.is_settled()) // as most are: this takes a quarter less
+        play_evenly(voice, staircase, clock, steps, settled_levels);
     else
-        play_steps<false>(voice, staircase, clock, steps);
-    if (voice.state < staircase.count) return false;
-    voice.state = 0;
-    voice.osc_state += staircase.rest;
+        play_evenly(voice, staircase, clock, steps, levels);
+    if (voice.state == staircase.count) {
+        voice.state = 0;
+        voice.osc_state += staircase.rest;
+    }
     return voice.osc_state < clock.cycles();
 }
 
-template <bool plain>
-void WavetableOscillator::play_steps(Voice& voice, const Staircase staircase, NoteClock& clock,
-                                     DenseSteps& steps)
+// Steps of the same length.
+template <class Levels>
+void WavetableOscillator::play_evenly(Voice& voice, const Staircase& staircase, NoteClock& clock,
+                                      DenseSteps& steps, Levels levels_at)
 {
-    const f4 block_end = clock.cycles();
+    const float time = float(voice.osc_state), length = staircase.length;
+    const float due = (clock.cycles() - time) / length; // endless for the shortest formants
+    int played = std::min(staircase.count - voice.state, DenseSteps::most);
+    if (due < float(played)) played = 1 + int(due);
+    int step = voice.state;
+    f4 last_level = voice.last_level, times = time + length * f4(0.f, 1.f, 2.f, 3.f);
+    steps.add_evenly(clock.sample_at(time), clock.sample_at(length), played, [=]() mutable {
+        const f4 levels = levels_at(step, times), before = shift_in(last_level, levels);
+        last_level = last_lane_everywhere(levels);
+        times += 4.f * length;
+        step += 4;
+        return levels - before;
+    });
+    voice.state += played;
+    voice.osc_state += double(played) * double(length); // not rounded, or the pitch would waver
+    voice.last_level = levels_at(voice.state - 1, time + float(played - 1) * length).first();
+}
+
+void WavetableOscillator::play_unevenly(Voice& voice, const Staircase& staircase, NoteClock& clock,
+                                        DenseSteps& steps)
+{
+    const f4 block_end = clock.cycles(), four(0.f, 1.f, 2.f, 3.f);
     f4 time = float(voice.osc_state), last_level = voice.last_level;
     for (int step = voice.state;; step += 4) { // four at a time
-        const f4 ends = staircase.ends<plain>(step), times = time + shift_lanes<1>(ends);
-        const f4 levels = staircase.levels<plain>(step, times), before = shift_in(last_level, levels);
-        f4 due = times < block_end;
-        if (step > staircase.count - 4) due = due & (f4(0.f, 1.f, 2.f, 3.f) < float(staircase.count - step));
+        const f4 x = (float(step) + four + 0.5f) * (1.f / float(staircase.count));
+        const f4 skewed = 1.f + voice.skew_h * (x * (x - 1.f) * (x + x - 1.f));
+        const f4 ends = running_sum(staircase.length * skewed), times = time + shift_lanes<1>(ends);
+        const f4 levels = staircase.levels(step, times), before = shift_in(last_level, levels);
+        const f4 due = (times < block_end) & (four < float(staircase.count - step));
         const int played = lane_bits(due) == 15 ? 4 : count(due);
         steps.add(clock.samples_at(times), levels - before, played);
 

@@ -38,7 +38,9 @@ private:
     bool begin_cycle(Voice&, const Course&);
     void render_voices(NoteClock&, StepBuffer&, const Course&);
     bool play_cycle(Voice&, float cycle, const Course&, NoteClock&, DenseSteps&);
-    template <bool plain> static void play_steps(Voice&, Staircase, NoteClock&, DenseSteps&);
+    template <class Levels>
+    static void play_evenly(Voice&, const Staircase&, NoteClock&, DenseSteps&, Levels levels_at);
+    static void play_unevenly(Voice&, const Staircase&, NoteClock&, DenseSteps&);
 
     Voice voices[max_voices];
     OnePoleLag<float> morph_lag, skew_v_lag, saturate_lag, skew_h_lag; // one step for each block
