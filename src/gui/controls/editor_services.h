@@ -10,6 +10,7 @@ namespace juce
 class Component;
 }
 struct EffectSetting;
+struct OscillatorStorage;
 class TiXmlElement;
 
 // What controls and overlays ask of the editor around them. They know nothing else of it, so that tests can
@@ -54,7 +55,8 @@ public:
     // ---- Types with their settings, as a whole: they come with the next block
     virtual void requestOscillator(int type, const TiXmlElement& settings) = 0; // the one on show
     virtual void requestEffect(int slot, const EffectSetting&) = 0;
-    virtual void wavetableRequested() = 0; // which an oscillator's own request holds
+    virtual void requestWavetable(OscillatorStorage&, const std::string& file) = 0; // if it still plays them
+    virtual void openWavetableFile(OscillatorStorage&) = 0;                         // that the user chooses
 
     // ---- Effects
     virtual void moveFxSlot(int source, int target, FxMove) = 0;

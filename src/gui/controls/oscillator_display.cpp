@@ -100,7 +100,7 @@ void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
         const auto list = storage.wt_list();
         const int next = list->adjacent(storage.find_wavetable(*list, osc), zone == next_wavetable);
         if (next < 0) return;
-        return exchange_wavetable(editor, storage, osc, list->entries[next]);
+        return editor.requestWavetable(osc, platform::path_to_utf8(list->entries[next].path));
     }
     case wavetable_name:
         return show_menu(wavetable_menu(editor, storage, scene, index, *this), *this,

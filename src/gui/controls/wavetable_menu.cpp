@@ -4,7 +4,6 @@
 #include "common/storage/file_list.h"
 #include "common/storage/storage.h"
 #include "gui/controls/editor_services.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 namespace
@@ -16,8 +15,7 @@ class Folders
 {
 public:
     Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc)
-        : editor(editor), storage(storage), osc(osc), list(storage.wt_list()),
-          played(storage.find_wavetable(*list, osc))
+        : editor(editor), osc(osc), list(storage.wt_list()), played(storage.find_wavetable(*list, osc))
     {
     }
 
@@ -45,8 +43,10 @@ private:
         for (const int i : list->ordering) {
             const PatchListEntry& entry = list->entries[i];
             if (entry.category != index) continue;
-            menu.add(entry.name, [&editor = editor, &storage = storage, &osc = osc,
-                                  entry] { exchange_wavetable(editor, storage, osc, entry); })
+            menu.add(entry.name,
+                     [&editor = editor, &osc = osc, file = platform::path_to_utf8(entry.path)] {
+                         editor.requestWavetable(osc, file);
+                     })
                 .ticked = i == played;
             menu.ticked |= i == played;
         }
@@ -57,7 +57,6 @@ private:
     }
 
     EditorServices& editor;
-    const OvrinStorage& storage;
     OscillatorStorage& osc;
     std::shared_ptr<const FileList> list;
     const int played;
@@ -68,17 +67,6 @@ std::string export_name(const OvrinStorage& storage, int scene, int index)
     return storage.get_patch().name + "_osc" + std::to_string(index + 1) + "_scene" +
            (scene == 0 ? "A" : "B");
 }
-}
-
-void exchange_wavetable(EditorServices& editor, const OvrinStorage& storage, OscillatorStorage& osc,
-                        const PatchListEntry& wavetable)
-{
-    {
-        const std::lock_guard looking(storage.patch_mutex);
-        if (!editor.showsPresentPatch()) return;
-        osc.wt.request.exchange(platform::path_to_utf8(wavetable.path));
-    }
-    editor.wavetableRequested();
 }
 
 Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, int index,
@@ -99,6 +87,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
                              [&editor, &storage, &osc, shown](const std::string& text) {
                                  {
                                      const std::lock_guard looking(storage.patch_mutex);
+                                     if (!editor.showsPresentPatch()) return;
                                      copy_text(osc.wavetable_display_name, text);
                                  }
                                  if (shown) shown->repaint();
@@ -108,18 +97,7 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
     add("Refresh Wavetable List", [&storage] { storage.refresh_lists(); });
 
     menu.add_separator();
-    // The window may be closed before a file is chosen, and its controls made anew.
-    const juce::Component::SafePointer<juce::Component> window(display.getTopLevelComponent());
-    add("Load Wavetable from File...", [&editor, &osc, window] {
-        PlatformDialogs::promptFileOpen(
-            "", "", "",
-            [&editor, &osc, window](const std::string& path) {
-                if (!window) return;
-                osc.wt.request.load(path);
-                editor.wavetableRequested();
-            },
-            false);
-    });
+    add("Load Wavetable from File...", [&editor, &osc] { editor.openWavetableFile(osc); });
     add("Save Wavetable to File...", [&storage, &osc, scene, index] {
         storage.export_wavetable_wav(export_name(storage, scene, index), osc.wt);
     });

@@ -4,11 +4,6 @@
 
 class EditorServices;
 class OvrinStorage;
-struct OscillatorStorage;
-struct PatchListEntry;
-
-// Chosen for an oscillator of the patch on show: nothing happens when another patch has come.
-void exchange_wavetable(EditorServices&, const OvrinStorage&, OscillatorStorage&, const PatchListEntry&);
 
 // All wavetables in their folders, with the one that the oscillator plays ticked, and what can be done with
 // it. A choice is loaded by the engine. The display belongs to the oscillator.

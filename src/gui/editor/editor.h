@@ -73,19 +73,20 @@ public:
     const WindowZoom& zoomLimits() const { return limits; }
     void setZoom(float percent, bool resize_window = true);
 
-    // ---- For menus and dialogs. Their actions run when the editor may be gone: with `later`, nothing
-    // happens then.
-    template <class Action> std::function<void()> later(Action&& action)
+    // ---- For menus and dialogs. Their actions run, with the answer of a dialog, when the editor may be
+    // gone: with `later`, nothing happens then.
+    template <class Action> auto later(Action&& action)
     {
-        return [editor = juce::Component::SafePointer(this), action = std::forward<Action>(action)] {
-            if (editor) action(*editor);
+        return [editor = juce::Component::SafePointer(this),
+                action = std::forward<Action>(action)](const auto&... answer) {
+            if (editor) action(*editor, answer...);
         };
     }
-    template <class Action>
-    std::function<void()> inThisPatch(Action&& action) // nor when another one has come
+    template <class Action> auto inThisPatch(Action&& action) // nor when another one has come
     {
-        return later([patch = patchNumber(), action = std::forward<Action>(action)](OvrinGUIEditor& editor) {
-            if (editor.patchNumber() == patch) action(editor);
+        return later([patch = shownPatch, action = std::forward<Action>(action)](OvrinGUIEditor& editor,
+                                                                                 const auto&... answer) {
+            if (editor.patchNumber() == patch) action(editor, answer...);
         });
     }
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
@@ -123,7 +124,9 @@ public:
     void closeMsegEditor() override;
     void requestOscillator(int type, const TiXmlElement& settings) override;
     void requestEffect(int slot, const EffectSetting&) override;
-    void wavetableRequested() override;
+    void requestWavetable(OscillatorStorage&, const std::string& file) override;
+    void openWavetableFile(OscillatorStorage&) override;
+    void loadWavetable(OscillatorStorage&, const std::string& file); // which makes it one that plays them
     void moveFxSlot(int source, int target, FxMove) override;
     void selectFxSlot(int slot) override;
     void showFxSettingsMenu(int scene) override;
@@ -191,6 +194,7 @@ private:
     unsigned shownPatch = 0;      // its number
     // False without a change when another patch has come: it was meant for the one on show.
     bool changeShownPatch(const std::function<void()>& change) const;
+    void requestForShownPatch(const std::function<void()>& request); // which the engine carries out
 
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;

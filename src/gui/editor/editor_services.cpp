@@ -189,26 +189,41 @@ void OvrinGUIEditor::openModulationAmountTypein(int source, juce::Component& sli
 void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
 {
     OscillatorStorage& osc = view.oscillator_storage();
-    const auto request = [&] { // both in the same block
+    requestForShownPatch([&] { // both in the same block
         osc.request_type(type);
         osc.pending_settings = &settings;
-    };
+    });
+}
+
+void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
+{
+    requestForShownPatch([&] { synth.effects[slot].request(setting); });
+}
+
+void OvrinGUIEditor::requestWavetable(OscillatorStorage& osc, const std::string& file)
+{
+    requestForShownPatch([&] { osc.wt.request.exchange(file); });
+}
+
+void OvrinGUIEditor::loadWavetable(OscillatorStorage& osc, const std::string& file)
+{
+    requestForShownPatch([&] { osc.wt.request.load(file); });
+}
+
+void OvrinGUIEditor::requestForShownPatch(const std::function<void()>& request)
+{
     if (!changeShownPatch(request)) return;
     synth.apply_requests();
     projectChanged();
 }
 
-void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
+void OvrinGUIEditor::openWavetableFile(OscillatorStorage& osc)
 {
-    if (!changeShownPatch([&] { synth.effects[slot].request(setting); })) return;
-    synth.apply_requests();
-    projectChanged();
-}
-
-void OvrinGUIEditor::wavetableRequested()
-{
-    synth.apply_requests();
-    projectChanged();
+    PlatformDialogs::promptFileOpen("", "", "",
+                                    inThisPatch([&osc](OvrinGUIEditor& editor, const std::string& path) {
+                                        editor.loadWavetable(osc, path);
+                                    }),
+                                    false);
 }
 
 // Empty when the host has put another effect there since.
@@ -250,12 +265,11 @@ int OvrinGUIEditor::currentCategory() const
 
 void OvrinGUIEditor::openPatchFile()
 {
-    PlatformDialogs::promptFileOpen(
-        "", ".fxp", "Ovrin FXP Files",
-        [editor = juce::Component::SafePointer(this)](const std::string& path) {
-            if (editor) editor->synth.patches.request_file(path);
-        },
-        false);
+    PlatformDialogs::promptFileOpen("", ".fxp", "Ovrin FXP Files",
+                                    later([](OvrinGUIEditor& editor, const std::string& path) {
+                                        editor.synth.patches.request_file(path);
+                                    }),
+                                    false);
 }
 
 void OvrinGUIEditor::requestPatch(const std::string& file)
@@ -266,14 +280,12 @@ void OvrinGUIEditor::requestPatch(const std::string& file)
 
 // ---- Texts and pages
 
-// The answer is meant for the present patch.
 void OvrinGUIEditor::promptForText(const std::string& initial, const std::string& prompt,
                                    const std::string& title, TextTaker take)
 {
-    panels->promptForText(initial, prompt, title, {-1, -1},
-                          [this, patch = patchNumber(), take = std::move(take)](const std::string& text) {
-                              if (patchNumber() == patch) take(text);
-                          });
+    panels->promptForText(
+        initial, prompt, title, {-1, -1},
+        inThisPatch([take = std::move(take)](OvrinGUIEditor&, const std::string& text) { take(text); }));
 }
 
 std::string OvrinGUIEditor::resolveHelpUrl(const std::string& page)

@@ -121,22 +121,19 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
     Mouse mouse(display);
 
     osc.wt.file = platform::path_to_utf8(player.folder / "wavetables/A/First.wt");
-    const auto wished = [&] { return platform::path_from_utf8(osc.wt.request.take().file).stem(); };
     mouse.click(135, 90);
-    EXPECT_EQ(wished(), "Second");
+    EXPECT_EQ(editor.takeCalls(), "wavetable Second; ");
     mouse.click(5, 90);
-    EXPECT_EQ(wished(), "Third");
+    EXPECT_EQ(editor.takeCalls(), "wavetable Third; ");
     mouse.click(5, 70); // above the bar
-    EXPECT_FALSE(osc.wt.request.is_waiting());
+    EXPECT_EQ(editor.takeCalls(), "");
 
     OpenedMenu menu;
     mouse.click(70, 90);
     menu.choose("B > Third");
-    EXPECT_EQ(wished(), "Third");
-
     menu.choose("Change wavetable display name...");
     EXPECT_STREQ(osc.wavetable_display_name, "typed");
-    EXPECT_EQ(editor.calls, "wavetable; wavetable; wavetable; "
+    EXPECT_EQ(editor.calls, "wavetable Third; "
                             "ask  Enter a custom wavetable display name: Wavetable Display Name; changed; ");
 }
 

@@ -145,6 +145,7 @@ TEST_F(LateEdits, LeaveAPatchAloneThatIsNotOnShow)
              mouse.double_click(
                  place_of(editor, *editor.overlays().contentOf(msegEditorOverlay), 0.6f, 0.2f));
          }},
+        {"a dropped wavetable", ls_sine, [&] { dropFile(editor, FACTORY_DATA "windows.wt"); }},
     };
     for (const auto& [what, shape, edit] : edits) {
         editor.edit(lfo.shape.id, lfo.shape.value_to_normalized(float(shape)));

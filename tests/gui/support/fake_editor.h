@@ -4,6 +4,7 @@
 #include "common/base/xml.h"
 #include "common/effects/effect_slot.h"
 #include "gui/controls/editor_services.h"
+#include "platform/files.h"
 
 #include <string>
 #include <utility>
@@ -47,7 +48,11 @@ public:
     {
         note("effect", slot, setting.type);
     }
-    void wavetableRequested() override { note("wavetable"); }
+    void requestWavetable(OscillatorStorage&, const std::string& file) override
+    {
+        note("wavetable", platform::path_to_utf8(platform::path_from_utf8(file).stem()));
+    }
+    void openWavetableFile(OscillatorStorage&) override { note("open wavetable file"); }
     void moveFxSlot(int source, int target, FxMove move) override { note("fx", source, target, int(move)); }
     void showFxSettingsMenu(int scene) override { note("fx settings", scene); }
     void selectFxSlot(int slot) override { note("select fx", slot); }

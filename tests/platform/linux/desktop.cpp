@@ -1,11 +1,8 @@
 #include "platform/dialogs.h"
 
-#include "../../support/temporary_folder.h"
+#include "../../support/linux/fake_program.h"
 
 #include <gtest/gtest.h>
-
-#include <chrono>
-#include <thread>
 
 #include <fcntl.h>
 
@@ -13,30 +10,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-// Puts a program of this name in front of the system's.
-class FakeProgram
-{
-public:
-    FakeProgram(const std::string& name, const std::string& script) : path(::getenv("PATH"))
-    {
-        fs::permissions(folder.write(name, "#!/bin/sh\n" + script), fs::perms(0755));
-        ::setenv("PATH", (folder.path().string() + ":" + path).c_str(), 1);
-    }
-    ~FakeProgram() { ::setenv("PATH", path.c_str(), 1); }
-
-    // What it left in a file beside itself.
-    std::string wait_for(const std::string& name) const
-    {
-        for (int tries = 0; tries < 500 && !fs::exists(folder / name); ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        return folder.read(name);
-    }
-
-private:
-    TemporaryFolder folder;
-    std::string path;
-};
-
 const char* keep_arguments =
     R"(here=$(dirname "$0"); printf '%s|' $# "$@" >"$here/part"; mv "$here/part" "$here/got")";
 }

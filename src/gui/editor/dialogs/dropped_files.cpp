@@ -18,10 +18,8 @@ void dropFile(OvrinGUIEditor& editor, const std::string& path)
     std::error_code unknown;
     if (!std::filesystem::is_regular_file(file, unknown) || !std::ifstream(file))
         refuse("Unable to read " + name + ".");
-    else if (extension == ".wav" || extension == ".wt") {
-        editor.view.oscillator_storage().wt.request.load(path); // which makes it an oscillator for wavetables
-        editor.wavetableRequested();
-    }
+    else if (extension == ".wav" || extension == ".wt")
+        editor.loadWavetable(editor.view.oscillator_storage(), path);
     else if (extension == ".scl")
         loadScaleFile(editor, path);
     else if (extension == ".kbm")

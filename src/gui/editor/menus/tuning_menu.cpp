@@ -32,13 +32,12 @@ void choose_file(OvrinGUIEditor& editor, const char* folder, const char* extensi
 {
     PlatformDialogs::promptFileOpen(
         combine_path3(editor.synth.storage.data_path, "tuning-library", folder), extension, description,
-        [editor = juce::Component::SafePointer(&editor), load,
-         extension = std::string(extension)](const std::string& path) {
-            if (!editor) return;
-            if (path.ends_with(extension)) return load(*editor, path, "Loading Error");
-            editor->overlays().tell("Please select only " + extension + " files!", "Invalid Choice");
-            std::cout << "FILE is [" << path << "]" << std::endl;
-        },
+        editor.later(
+            [load, extension = std::string(extension)](OvrinGUIEditor& editor, const std::string& path) {
+                if (path.ends_with(extension)) return load(editor, path, "Loading Error");
+                editor.overlays().tell("Please select only " + extension + " files!", "Invalid Choice");
+                std::cout << "FILE is [" << path << "]" << std::endl;
+            }),
         false);
 }
 

@@ -1,0 +1,46 @@
+#include "../../../support/linux/fake_program.h"
+#include "../../support/menu_text.h"
+#include "../../support/messages.h"
+#include "engine/synthesizer.h"
+#include "gui/controls/wavetable_menu.h"
+#include "gui/editor/editor.h"
+#include "platform/dialogs.h"
+
+#include <gtest/gtest.h>
+
+// The user looks for a file while the host may go on to another patch, which the window shows sooner or
+// later.
+TEST(ChosenWavetable, IsMeantForThePatchOnShow)
+{
+    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinGUIEditor editor(synth);
+    const auto load_patch = [&] {
+        synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    };
+    const struct
+    {
+        const char* meanwhile;
+        std::function<void()> happens;
+        bool is_taken;
+    } cases[] = {
+        {"nothing", [] {}, true},
+        {"another patch", load_patch, false},
+        {"another patch on show", [&] { load_patch(), editor.runIdleCycle(); }, false},
+    };
+    OscillatorStorage& osc = synth.storage.get_patch().scene[0].osc[0];
+    for (const auto& [meanwhile, happens, is_taken] : cases) {
+        const FakeProgram chooser("zenity", "echo " FACTORY_DATA "windows.wt; touch $(dirname $0)/chosen");
+        Menu menu = wavetable_menu(editor, synth.storage, 0, 0, editor);
+        entry_at(menu, "Load wavetable from file...").action();
+        chooser.wait_for("chosen");
+        happens();
+        for (int tries = 0; tries < 20; ++tries) { // until the program has ended
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            PlatformDialogs::deliver_choices();
+        }
+        synth.storage.finish_wavetable_loads();
+        EXPECT_EQ(osc.wavetable_display_name == std::string("windows"), is_taken) << meanwhile;
+        editor.runIdleCycle();
+    }
+    handle_messages();
+}
