@@ -13,6 +13,8 @@ class AbstractBlitOscillator : public Oscillator
 protected:
     using Oscillator::Oscillator;
 
+    bool is_mono() const final { return unison.voices == 1; }
+
     static constexpr int max_voices = UnisonSpread::max_voices;
 
     enum CommonParameter

@@ -83,7 +83,7 @@ void FmOscillator::add_fm_source(Block& offset, float fm_depth)
     }
 }
 
-void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void FmOscillator::render_sound(float pitch, float drift, bool, bool fm, float fm_depth)
 {
     const double carrier_step = cycles_per_sample(pitch + drift * drift_noise.step());
     alignas(16) Block cycles = {}, amount;
@@ -112,5 +112,4 @@ void FmOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, 
         feedback_lag.process_block(amount);
         fed_back = run(cycles, amount, fed_back, output_left);
     }
-    if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }

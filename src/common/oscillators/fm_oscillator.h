@@ -26,6 +26,7 @@ protected:
     };
 
     void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) final;
+    bool is_mono() const final { return true; }
 
     void start_carrier(double at, const NoteStart&);
 

@@ -43,9 +43,11 @@ float Oscillator::semitones_of_absolute(float detuning, float pitch) const
 
 void Oscillator::render_block(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
-    render_sound(pitch, drift, stereo, fm, fm_depth);
-    if (stereo)
+    const bool channels_differ = stereo && !is_mono();
+    render_sound(pitch, drift, channels_differ, fm, fm_depth);
+    if (channels_differ)
         character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
     else
         character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
+    if (stereo && !channels_differ) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }

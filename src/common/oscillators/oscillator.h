@@ -65,6 +65,8 @@ protected:
     virtual void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) = 0;
     // Whether the patch's "Character" colours what the type renders.
     virtual bool has_character() const { return false; }
+    // Whether the note sounds the same in both channels: then it is rendered once.
+    virtual bool is_mono() const { return false; }
 
     // For start_note: how many of the chosen voices sound, and where in its cycle one begins, 0 to 1.
     static int voices_of(const NoteStart& start, int chosen) { return start.is_display ? 1 : chosen; }

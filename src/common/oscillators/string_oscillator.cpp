@@ -88,12 +88,11 @@ void StringOscillator::strike(StringExciter::Signal signal, float level, bool fm
 
 // ---- Rendering
 
-void StringOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
+void StringOscillator::render_sound(float pitch, float drift, bool, bool fm, float fm_depth)
 {
     const int chosen = int_value(p_exciter);
     if (chosen < 0 || chosen > audio_input) { // of a later version: silence
         std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
-        std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
         return;
     }
     const bool may_sound = follow_exciter(chosen), burst = mode < first_constant;
@@ -122,7 +121,6 @@ void StringOscillator::render_sound(float pitch, float drift, bool stereo, bool 
                 [&](int string, int i, float& heard) { return heard += excitation[string][i] * level[i]; });
     }
     mix(sound);
-    if (stereo) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }
 
 // Another exciter under a note: what keeps the strings moving fades out before the next one fades in, as a

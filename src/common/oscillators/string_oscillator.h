@@ -22,6 +22,7 @@ protected:
     void start_note(const NoteStart&) override;
     void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
     bool has_character() const override { return true; }
+    bool is_mono() const override { return true; }
 
 private:
     using Block = float[BLOCK_SIZE_OVERSAMPLED];

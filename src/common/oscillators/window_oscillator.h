@@ -18,6 +18,7 @@ public:
 protected:
     void start_note(const NoteStart&) override;
     void render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth) override;
+    bool is_mono() const override { return unison.voices == 1; }
 
 private:
     static constexpr int max_voices = UnisonSpread::max_voices;
