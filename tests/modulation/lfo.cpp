@@ -124,6 +124,29 @@ TEST(Lfo, StandsStillWhereItsPhaseIs)
     }
 }
 
+// Whoever begins to listen hears what has been going on all the time.
+TEST(Lfo, GoesOnWhileNobodyListens)
+{
+    for (const int shape : {ls_sine, ls_saw, ls_step_sequencer})
+        for (const double seconds : {0.1, 0.7, 100.003}) {
+            const auto play_after = [=](auto pass) {
+                LfoRig rig(shape, 7.3f);
+                for (int i = 0; i < 16; ++i) rig.steps.steps[i] = float(i) / 16.f;
+                for (const auto time : {&Lfo::delay, &Lfo::attack, &Lfo::decay}) rig.set(time, -2.f);
+                rig.set(&Lfo::sustain, 0.4f);
+                rig.set(&Lfo::start_phase, 0.6f); // shuffles steps
+                rig.lfo.attack();
+                for (int i = rig.blocks(seconds); i > 0; --i) (rig.lfo.*pass)();
+                return rig.render(1.);
+            };
+            const auto heard = play_after(&LfoModulationSource::process_block),
+                       unheard = play_after(&LfoModulationSource::pass_block);
+            double difference = 0.;
+            for (std::size_t i = 0; i < heard.size(); ++i) difference += std::abs(heard[i] - unheard[i]);
+            EXPECT_LT(difference / double(heard.size()), 0.0005) << shape << " after " << seconds;
+        }
+}
+
 TEST(Lfo, EnvelopeStages)
 {
     LfoRig rig(ls_envelope);

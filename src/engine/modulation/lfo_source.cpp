@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -90,6 +91,7 @@ void LfoModulationSource::attack()
     const bool is_unipolar = settings->unipolar.value.b;
     mseg_state = {};
     mseg_state.random.set_seed(is_display ? display_seed : local.context->rand_u32());
+    passed_blocks = 0;
     start_envelope();
 
     const StepLoop loop(*sequence);
@@ -178,7 +180,8 @@ void LfoModulationSource::go_to(double cycles)
 
 void LfoModulationSource::process_block()
 {
-    pass_block();
+    ++passed_blocks;
+    advance();
     const int shape = settings->shape.value.i;
     float value = wave(shape);
     if (settings->unipolar.value.b)
@@ -192,6 +195,12 @@ void LfoModulationSource::process_block()
 
 void LfoModulationSource::pass_block()
 {
+    constexpr int now_and_then = 8;
+    if (++passed_blocks == now_and_then || !envelope_rests()) advance();
+}
+
+void LfoModulationSource::advance()
+{
     const int shape = settings->shape.value.i;
     retrigger_amp = retrigger_filter = false;
 
@@ -200,7 +209,8 @@ void LfoModulationSource::pass_block()
         go_to(start_position(local(settings->start_phase)) +
               (shape == ls_triangle && !settings->unipolar.value.b ? 0.25 : 0.));
 
-    phase += double(cycles_per_block() * (shape == ls_step_sequencer ? step_speed : 1.f));
+    phase += std::exchange(passed_blocks, 0) *
+             double(cycles_per_block() * (shape == ls_step_sequencer ? step_speed : 1.f));
     advance_envelope();
     if (phase < 0. || phase > 1.) {
         const double whole = std::floor(phase);
@@ -231,7 +241,9 @@ void LfoModulationSource::begin_cycle(int shape)
         break;
     case ls_step_sequencer:
         enter_step(next_step);
+        phase /= step_speed; // what is left of the blocks belongs to the new step
         advance_step();
+        phase *= step_speed;
         break;
     }
 }
@@ -289,7 +301,7 @@ void LfoModulationSource::start_envelope()
 
 void LfoModulationSource::advance_envelope()
 {
-    if (env_stage == env_mseg_release || env_stage == env_held) return;
+    if (envelope_rests()) return;
     static constexpr Parameter LFOStorage::*times[] = {
         nullptr,           &LFOStorage::delay, &LFOStorage::attack,
         &LFOStorage::hold, &LFOStorage::decay, &LFOStorage::release};

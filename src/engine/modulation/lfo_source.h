@@ -29,7 +29,7 @@ public:
     void attack() override;
     void release() override;
     void process_block() override;
-    void pass_block(); // the same without a new output, in less time
+    void pass_block(); // instead, while nobody listens: it goes on in less time, without a new output
     bool is_bipolar() const override { return true; }
 
     float envelope_value() const { return env_value; }
@@ -45,6 +45,7 @@ private:
     double cycles_of_song() const;
     void go_to(double cycles);
 
+    void advance();
     float cycles_per_block() const;
     void begin_cycle(int shape);
     float wave(int shape);
@@ -52,6 +53,7 @@ private:
     float noise_step(float colour);
 
     void start_envelope();
+    bool envelope_rests() const { return env_stage >= env_mseg_release; }
     void advance_envelope();
     float envelope_wave(float deform, int deform_type);
 
@@ -68,6 +70,7 @@ private:
 
     // The cycle
     bool has_phase = false;  // false until the first block or attack
+    int passed_blocks = 0;   // since it was last brought up to date
     double phase = 0.;       // 0 to 1; as a float it would lag behind the song
     double cycle_count = 0.; // a whole number: what modulation makes of a rate knows no end
     float history[4] = {};   // of noise or steps, newest first
