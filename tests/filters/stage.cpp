@@ -2,6 +2,7 @@
 
 #include "common/base/random.h"
 #include "common/parameters/filter_types.h"
+#include "common/patch/records.h"
 
 #include <gtest/gtest.h>
 
@@ -129,6 +130,31 @@ TEST(FilterStage, GroupsDontHearEachOther)
             for (int g = 0; g < count; ++g) render_filter_groups(&alone[g], 1, stage, sum.left, sum.right);
             for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i)
                 ASSERT_NEAR(all.left[i], sum.left[i], 1e-5f) << type;
+        }
+    }
+}
+
+// While both sides are the same, one of them is computed. Beside a group that is stereo, both are.
+TEST(FilterStage, MonoSoundsInWideBecomeStereoAnyTime)
+{
+    const FilterStage stage = {fc_wide, filter_lp_24, 0, filter_lp_24, 0, 1};
+    QuadFilterState alone = one_voice();
+    use_filter(alone, filter_lp_24, 0, 12.f, 0.7f);
+    alone.drive = 2.f;
+    alone.feedback = 0.5f;
+    QuadFilterState beside_another[] = {alone, one_voice()};
+    beside_another[1].gain = 0.f;
+
+    MinimalStandard random;
+    for (const bool mono : {true, true, false, false}) {
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+            alone.input_l[i] = beside_another[0].input_l[i] = random.next_pm1();
+            alone.input_r[i] = beside_another[0].input_r[i] = mono ? alone.input_l[i] : f4(random.next_pm1());
+        }
+        const Output out = render(&alone, 1, stage), expected = render(beside_another, 2, stage);
+        for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i) {
+            ASSERT_NEAR(out.left[i], expected.left[i], 1e-6f);
+            ASSERT_NEAR(out.right[i], expected.right[i], 1e-6f);
         }
     }
 }

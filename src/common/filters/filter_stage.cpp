@@ -1,6 +1,7 @@
 #include "common/filters/group_loops.h"
 
 #include "common/dsp/approximations.h"
+#include "common/parameters/filter_types.h"
 #include "common/patch/records.h"
 
 #include <algorithm>
@@ -10,7 +11,9 @@
 
 namespace
 {
-constexpr int configuration_count = fc_wide + 1;
+// "Wide" while both sides are the same: one of them is enough.
+constexpr auto wide_mono = FilterConfiguration(fc_wide + 1);
+constexpr int configuration_count = wide_mono + 1;
 
 struct Routines // null where there is none
 {
@@ -39,8 +42,12 @@ public:
             left = right = f4::zero();
             if constexpr (configuration <= fc_serial3)
                 serial();
-            else if constexpr (configuration == fc_wide)
-                two_sides();
+            else if constexpr (configuration == fc_wide) {
+                side<0>();
+                side<1>();
+            }
+            else if constexpr (configuration == wide_mono)
+                side<0>();
             else
                 parallel();
             out_l[i] = left;
@@ -174,27 +181,24 @@ private:
         });
     }
 
-    // The whole chain once for each channel.
-    void two_sides()
+    // The whole chain for the left or the right channel.
+    template <int channel> void side()
     {
-        Signal dry_l, dry_r, l, r;
+        const auto line = [](State& s) -> f4& {
+            return channel == 0 ? s.feedback_line_l : s.feedback_line_r;
+        };
+        Signal dry, a;
         each([&](State& s, int g) {
-            l[g] = dry_l[g] = with_feedback(s, s.input_l[i], s.feedback_line_l);
-            r[g] = dry_r[g] = with_feedback(s, s.input_r[i], s.feedback_line_r);
+            a[g] = dry[g] = with_feedback(s, channel == 0 ? s.input_l[i] : s.input_r[i], line(s));
         });
-        filter_a(l, 0);
-        filter_a(r, 2);
-        shape(l);
-        shape(r);
+        filter_a(a, 2 * channel);
+        shape(a);
+        each([&](State& s, int g) { dry[g] = a[g] = dry[g] + mix_a(s) * (a[g] - dry[g]); });
+        filter_b(a, 2 * channel + 1);
         each([&](State& s, int g) {
-            dry_l[g] = l[g] = dry_l[g] + mix_a(s) * (l[g] - dry_l[g]);
-            dry_r[g] = r[g] = dry_r[g] + mix_a(s) * (r[g] - dry_r[g]);
-        });
-        filter_b(l, 1);
-        filter_b(r, 3);
-        each([&](State& s, int g) {
-            s.feedback_line_l = output(s, level(s, dry_l[g] + mix_b(s) * (l[g] - dry_l[g])));
-            s.feedback_line_r = second_output(s, level(s, dry_r[g] + mix_b(s) * (r[g] - dry_r[g])));
+            const f4 out = line(s) = level(s, dry[g] + mix_b(s) * (a[g] - dry[g]));
+            if (channel == 0) output(s, out);
+            if (channel == 1 || configuration == wide_mono) second_output(s, out);
         });
     }
 };
@@ -223,6 +227,35 @@ bool has_feedback(const QuadFilterState& s)
     return lane_bits((s.feedback == f4::zero()) & (s.feedback_delta == f4::zero())) != 0b1111;
 }
 
+bool is_mono(const QuadFilterState& s, const Routines& routines)
+{
+    const auto same = [](const f4* a, const f4* b, int count) {
+        return std::equal(a, a + count, b, [](f4 x, f4 y) { return lane_bits(x == y) == 0b1111; });
+    };
+    const auto same_state = [&](int left, int right) {
+        return same(s.unit[left].reg, s.unit[right].reg, QuadFilterUnitState::registers);
+    };
+    return same(s.input_l, s.input_r, BLOCK_SIZE_OVERSAMPLED) &&
+           same(&s.feedback_line_l, &s.feedback_line_r, 1) && (!routines.filter_a || same_state(0, 2)) &&
+           (!routines.filter_b || same_state(1, 3));
+}
+
+// Nobody knows what the long delay lines of combs hold.
+bool has_comb(const FilterStage& stage)
+{
+    const auto is_comb = [](int type) {
+        return type == filter_comb_positive || type == filter_comb_negative;
+    };
+    return is_comb(stage.type_a) || is_comb(stage.type_b);
+}
+
+void copy_left_to_right(QuadFilterState& s)
+{
+    s.feedback_line_r = s.feedback_line_l;
+    for (int unit : {0, 1})
+        std::copy_n(s.unit[unit].reg, QuadFilterUnitState::registers, s.unit[unit + 2].reg);
+}
+
 void drop_invalid_lines(QuadFilterState& s)
 {
     for (f4* line : {&s.ws_lowpass, &s.feedback_line_l, &s.feedback_line_r})
@@ -245,7 +278,11 @@ void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&
     const Routines routines = {get_filter_loop(stage.type_a, stage.subtype_a),
                                get_shaper_loop(stage.waveshaper),
                                get_filter_loop(stage.type_b, stage.subtype_b)};
-    const int configuration = std::clamp(stage.configuration, 0, configuration_count - 1);
+    int configuration = std::clamp(stage.configuration, 0, int(fc_wide));
+    const bool is_wide = configuration == fc_wide;
+    if (is_wide && !has_comb(stage) &&
+        std::all_of(groups, groups + count, [&](const auto& group) { return is_mono(group, routines); }))
+        configuration = wide_mono;
     const int index = 16 * configuration + (routines.filter_a ? 8 : 0) + (routines.shaper ? 4 : 0) +
                       (routines.filter_b ? 2 : 0) + std::any_of(groups, groups + count, has_feedback);
     const RenderFunction render_groups =
@@ -259,7 +296,8 @@ void render_filter_groups(QuadFilterState* groups, int count, const FilterStage&
     }
 
     for (int g = 0; g < count; ++g) {
-        for (int unit = 0; unit < (configuration == fc_wide ? 4 : 2); ++unit)
+        if (configuration == wide_mono) copy_left_to_right(groups[g]);
+        for (int unit = 0; unit < (is_wide ? 4 : 2); ++unit)
             if (unit % 2 == 0 ? routines.filter_a : routines.filter_b)
                 drop_invalid_state(groups[g].unit[unit]);
         drop_invalid_lines(groups[g]);
