@@ -26,8 +26,10 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     for (LfoModulationSource& lfo : lfos) lfo.attack();
 
     // Every ramp of the first block starts from what the note begins with.
+    choose_audible();
     update_control_data();
-    set_up();
+    create_oscillators();
+    wire_fm();
 }
 
 // To what a note reads once, as it begins. They may move its pitch, and key tracking follows that.
@@ -146,6 +148,7 @@ void OvrinVoice::update_levels()
 {
     const bool serial = local_int(scene.fb_config) <= fc_serial3;
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
+        if (!audible[i]) continue;
         ramps[i].set_target(cubed_level(local(scene.mixer[i].level)));
         const int wanted = local_int(scene.mixer[i].route);
         route[i] = serial && wanted == 1 ? 0 : wanted;
@@ -200,11 +203,6 @@ void OvrinVoice::update_stage()
 void OvrinVoice::refresh_setup()
 {
     modulate_local_values(); // parameters may have another meaning now
-    set_up();
-}
-
-void OvrinVoice::set_up()
-{
     choose_audible();
     create_oscillators();
     wire_fm();
@@ -216,8 +214,11 @@ void OvrinVoice::choose_audible()
     const auto& mixer = scene.mixer;
     const bool any_solo =
         std::any_of(std::begin(mixer), std::end(mixer), [this](const auto& m) { return local_on(m.solo); });
-    for (int i = 0; i < n_mixer_sources; ++i)
+    for (int i = 0; i < n_mixer_sources; ++i) {
+        const bool was_audible = audible[i];
         audible[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
+        if (audible[i] && !was_audible) ramps[i].restart();
+    }
 
     fm_mode = local_int(scene.fm_switch);
     if (any_solo && fm_mode != fm_off) fm_mode = local_on(mixer[mix_o1].solo) ? fm_2_to_1 : fm_off;

@@ -106,7 +106,6 @@ private:
     void update_levels();
     void update_output_gains();
     void update_stage();
-    void set_up();
     void choose_audible();
     void create_oscillators();
     void wire_fm();

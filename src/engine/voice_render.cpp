@@ -112,16 +112,17 @@ void OvrinVoice::prepare_filters()
 void OvrinVoice::make_coefficients()
 {
     const FilterStorage& a = scene.filterunit[0];
-    const FilterStorage& b = scene.filterunit[1];
     const float key = pitch - float(local_int(scene.ktrkroot));
     const float envelope = filter_envelope.get_output();
     const float cutoff_a = key * local(a.keytrack) + local(a.cutoff) + envelope * local(a.envmod);
+    filters[0].maker.make_coefficients(cutoff_a, local(a.resonance), filters[0].type, filters[0].subtype,
+                                       storage, a.cutoff.extend_range);
+    if (filters[1].type == filter_off) return;
+
+    const FilterStorage& b = scene.filterunit[1];
     float cutoff_b = key * local(b.keytrack) + local(b.cutoff) + envelope * local(b.envmod);
     if (local_on(scene.f2_cf_is_offset)) cutoff_b += cutoff_a;
     const float resonance_b = local(local_on(scene.f2_link_resonance) ? a.resonance : b.resonance);
-
-    filters[0].maker.make_coefficients(cutoff_a, local(a.resonance), filters[0].type, filters[0].subtype,
-                                       storage, a.cutoff.extend_range);
     filters[1].maker.make_coefficients(cutoff_b, resonance_b, filters[1].type, filters[1].subtype, storage,
                                        b.cutoff.extend_range);
 }

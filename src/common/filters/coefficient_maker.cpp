@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -68,26 +69,23 @@ void FilterCoefficientMaker::reset()
 {
     std::fill_n(coeff, 8, 0.f);
     std::fill_n(coeff_delta, 8, 0.f);
-    std::fill_n(target, 8, 0.f);
+    target = {};
     first_run = true;
 }
 
-void FilterCoefficientMaker::apply_targets(std::span<const float, 8> c)
+void FilterCoefficientMaker::apply_targets(Coefficients c)
 {
-    for (int i = 0; i < 8; ++i) {
-        target[i] = first_run ? c[i] : 0.2f * c[i] + 0.8f * target[i];
-        if (first_run) coeff[i] = c[i];
-        goal[i] = c[i];
-        coeff_delta[i] = (target[i] - coeff[i]) * (1.f / BLOCK_SIZE_OVERSAMPLED);
-    }
-    first_run = false;
+    goal = c;
+    if (std::exchange(first_run, false))
+        std::copy_n(c.begin(), 8, coeff), target = c;
+    else
+        for (int i = 0; i < 8; ++i) target[i] = 0.2f * c[i] + 0.8f * target[i];
+    for (int i = 0; i < 8; ++i) coeff_delta[i] = (target[i] - coeff[i]) * (1.f / BLOCK_SIZE_OVERSAMPLED);
 }
 
 void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, int type, int subtype,
                                                const TuningState& tuning, bool retune)
 {
-    if (!get_filter_unit_function(type, subtype)) return;
-
     // Modulation may send anything, and an invalid number would stay in the glide for good.
     if (!std::isfinite(cutoff)) cutoff = 0.f;
     if (!std::isfinite(resonance)) resonance = 0.f;
@@ -99,6 +97,7 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
     const Request request{cutoff, resonance, type, subtype};
     if (request == last_request && !first_run && type != filter_bp_12 && tuning.is_standard_tuning)
         return apply_targets(goal);
+    if (!get_filter_unit_function(type, subtype)) return;
     last_request = request;
 
     const float comb_offset = correctly_tuned_comb_filter ? 0.f : 6.f;

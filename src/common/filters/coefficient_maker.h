@@ -1,6 +1,6 @@
 #pragma once
 
-#include <span>
+#include <array>
 
 class TuningState;
 
@@ -20,7 +20,8 @@ public:
                            bool retune);
 
 private:
-    void apply_targets(std::span<const float, 8> c);
+    using Coefficients = std::array<float, 8>;
+    void apply_targets(Coefficients);
 
     // What was asked for last, and its answer.
     struct Request
@@ -30,8 +31,8 @@ private:
         bool operator==(const Request&) const = default;
     };
     Request last_request{};
-    float goal[8] = {};
+    Coefficients goal{};
 
-    float target[8] = {}; // on the way there
+    Coefficients target{}; // on the way there
     bool first_run = true;
 };
