@@ -99,7 +99,7 @@ void ScenePlayer::filter_voices(float* left, float* right)
                             .type_b = chosen(settings.filterunit[1].type),
                             .subtype_b = chosen(settings.filterunit[1].subtype),
                             .waveshaper = chosen(settings.wsunit.type)};
-    if (std::exchange(filter_stage, stage) != stage) steps.expect();
+    if (std::exchange(filter_stage, stage) != stage) steps.expect_another_sound();
 
     const int count = (int(voices.size()) + 3) / 4;
     const auto members = [this](int group) {

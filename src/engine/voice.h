@@ -126,8 +126,9 @@ private:
     void mix_ring(SceneStorage::MixerSource, int osc_a, int osc_b);
     void mix_noise();
     void prepare_filters();
+    void start_filter(int unit);
     void make_coefficients();
-    int used_units() const { return local_int(scene.fb_config) == fc_wide ? 4 : 2; }
+    int used_units() const { return is_wide ? 4 : 2; }
 
     alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
     bool input_is_heard[2];
@@ -176,6 +177,7 @@ private:
     float noise_state[2][2] = {};
 
     // Filters
+    bool is_wide = false;
     FilterStageWords<float> stage{};
     FilterSetup filters[n_filters];
     FilterUnit units[4] = {};             // A, B, and their right channels in "Wide"

@@ -9,6 +9,7 @@
 #include "engine/voice.h"
 
 #include <algorithm>
+#include <utility>
 
 void OvrinVoice::process_block()
 {
@@ -91,21 +92,39 @@ void OvrinVoice::mix_noise()
 
 void OvrinVoice::prepare_filters()
 {
+    const bool was_wide = std::exchange(is_wide, local_int(scene.fb_config) == fc_wide);
     for (int i = 0; i < n_filters; ++i) {
         const int type = local_int(scene.filterunit[i].type);
         const int subtype = local_int(scene.filterunit[i].subtype);
         FilterSetup& filter = filters[i];
-        if (filter.type == type && filter.subtype == subtype) continue;
-        filter.type = type;
-        filter.subtype = subtype;
-        filter.maker.reset();
-        filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
-        for (int unit : {i, i + 2}) {
-            units[unit] = {};
-            if (type == filter_comb_positive || type == filter_comb_negative)
-                std::fill_n(delay_lines[unit], comb_line_size(storage.samplerate, false) + comb_line_tail,
-                            0.f);
+        const bool is_chosen = filter.type != type || filter.subtype != subtype;
+        if (is_chosen) {
+            filter.type = type;
+            filter.subtype = subtype;
+            filter.maker.reset();
+            filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
+            start_filter(i);
         }
+        if (is_chosen || (is_wide && !was_wide)) start_filter(i + 2);
+    }
+}
+
+void OvrinVoice::start_filter(int unit)
+{
+    units[unit] = {};
+    const int type = filters[unit % 2].type;
+    if (type != filter_comb_positive && type != filter_comb_negative) return;
+    const int size = comb_line_size(storage.samplerate, false);
+    std::fill_n(delay_lines[unit], size + comb_line_tail, 0.f);
+    if (blocks == 0) return;
+
+    // The first echo of a sound that goes on already would be a step: the line holds a rise to it.
+    const bool is_behind_a = unit == 1 && local_int(scene.fb_config) <= fc_serial3;
+    const float sound = is_wide ? input[unit / 2][0] : input[unit % 2][0] + (is_behind_a ? input[0][0] : 0.f);
+    constexpr int rise = 512;
+    for (int i = 0; i < rise; ++i) {
+        const float x = float(i) / float(rise);
+        delay_lines[unit][size - rise + i] = sound * x * x * (3.f - 2.f * x);
     }
 }
 
