@@ -37,7 +37,7 @@ struct EditorSync
 {
     std::atomic<bool> refresh_editor{false}; // rebuild the controls
     std::atomic<bool> patch_changed{false};
-    std::atomic<bool> raw_load_applied{false}; // a host state came: restore the view that it carried
+    std::atomic<bool> raw_load_applied{false}; // a project came: its view is to be shown. Under patch_mutex
     std::atomic<bool> values_replaced{false};  // by a patch, a type or its settings: to be told to the host
     std::atomic<int> voice_count{0};
     std::atomic<float> vu_peak[2]{};

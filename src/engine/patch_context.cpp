@@ -83,6 +83,7 @@ void store_project_settings(OvrinStorage& storage)
 {
     DawExtraState& state = storage.get_patch().daw_extra_state;
     state.populated = true;
+    if (state.on_show) state.editor = *state.on_show;
     state.mpeEnabled = storage.mpe_enabled;
     state.mpePitchBendRange = int(storage.mpe_pitch_bend_range);
     const auto chosen = storage.chosen_tuning();

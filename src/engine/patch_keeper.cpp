@@ -197,7 +197,6 @@ void PatchKeeper::ask_for_patch_tuning(unsigned patch)
 // At once, so that the host finds the new values right after. A block that comes meanwhile is silent.
 void PatchKeeper::load_project(std::span<const std::byte> container)
 {
-    editor.raw_load_applied = false;
     bool loaded;
     {
         const AudioGate::Exclusive exclusive(gate);
@@ -208,9 +207,9 @@ void PatchKeeper::load_project(std::span<const std::byte> container)
             apply_project_settings(storage);
             restore_project_tuning(storage);
             player.centre_channels();
+            editor.raw_load_applied = true;
         }
     }
-    editor.raw_load_applied = loaded;
     if (loaded)
         warn_of_newer_patch();
     else

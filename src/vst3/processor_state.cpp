@@ -11,7 +11,7 @@ namespace vst3
 tresult PLUGIN_API OvrinVst3Processor::getState(IBStream* stream)
 {
     if (!synthesizer) return kNotInitialized;
-    if (editorThread == std::this_thread::get_id()) // who else would disturb them
+    if (editorThread == std::this_thread::get_id()) // others save what was on show a moment ago
         for (auto* editor : attachedEditors) editor->writeViewState();
     return stream && write_all(*stream, synthesizer->save_state()) ? kResultOk : kInternalError;
 }

@@ -4,11 +4,13 @@
 #include "gui/window/held_buttons.h"
 #include "gui/window/keyboard.h"
 #include "gui/window/menu.h"
+#include "host_objects.h"
 #include "real_window.h"
 #include "vst3/editor_view.h"
 
 #include <regex>
 #include <string>
+#include <thread>
 
 namespace
 {
@@ -294,7 +296,8 @@ TEST_F(HostWindows, LetGoWhenTheyAreHiddenWhileTheMouseDrags)
     EXPECT_EQ(flag->moved, moved);
 }
 
-// The host hears of a click as one gesture, and saves what is on show. It may end the instance too early.
+// The host hears of a click as one gesture, and saves what is on show, on whatever thread. It may end the
+// instance too early.
 TEST_F(HostWindows, ShowTheSynthesizer)
 {
     EditListener handler;
@@ -309,7 +312,7 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     EXPECT_EQ(host.size(), juce::Point(904, 569));
     ASSERT_TRUE(host.shows(0x0a1c38, 451, 401)); // behind the modulation sources
 
-    const auto& editor = *find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
+    auto& editor = *find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
     const Parameter& solo = editor.synth.storage.get_patch().scene[0].mixer[0].solo;
     const auto [x, y] = place_of(editor, solo).roundToInt();
     move(host, x, y);
@@ -317,6 +320,14 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     button(host, x, y, false);
     EXPECT_TRUE(std::regex_match(handler.heard, std::regex("begin (\\d+); set \\1; end \\1; ")))
         << handler.heard;
+
+    editor.selectFxSlot(5);
+    const auto is_saved = [&] {
+        host::MemoryStream project;
+        std::thread([&] { processor->getState(&project); }).join();
+        return editor.synth.daw_extra_state().editor.current_fx == 5;
+    };
+    EXPECT_TRUE(loop.runUntil(is_saved));
 
     processor->terminate();
     loop.runFor(10);

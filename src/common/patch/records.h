@@ -257,7 +257,8 @@ struct DawExtraState
     };
 
     bool populated = false;
-    EditorState editor;
+    EditorState editor;                 // as of the last save
+    std::optional<EditorState> on_show; // in a window since then: becomes the one above with the next save
     bool mpeEnabled = false;
     int mpePitchBendRange = -1;
     bool hasTuning = false;

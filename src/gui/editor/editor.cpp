@@ -54,26 +54,27 @@ void OvrinGUIEditor::parentHierarchyChanged()
 
 // ---- What is on show
 
+// A project that has just come keeps its own view until that is on show.
 void OvrinGUIEditor::writeViewState() const
 {
     const std::lock_guard lock(synth.storage.patch_mutex);
-    DawExtraState& state = synth.daw_extra_state();
-    state.populated = true;
-    state.editor = view.state();
-    state.editor.instanceZoomFactor = int(zoomFactor);
-    state.editor.isMSEGOpen = isMsegEditorOpen();
-    state.editor.mseg_state_populated = true;
+    if (synth.editor.raw_load_applied) return;
+    auto& state = synth.daw_extra_state().on_show.emplace(view.state());
+    state.instanceZoomFactor = int(zoomFactor);
+    state.isMSEGOpen = isMsegEditorOpen();
+    state.mseg_state_populated = true;
 }
 
 // A project may come from anywhere.
 void OvrinGUIEditor::restoreViewState()
 {
     const std::lock_guard lock(synth.storage.patch_mutex);
-    const DawExtraState& state = synth.daw_extra_state();
-    if (!state.populated) return;
-    const int zoom = state.editor.instanceZoomFactor;
+    const DawExtraState& project = synth.daw_extra_state();
+    if (!project.on_show && !project.populated) return;
+    const auto state = project.on_show.value_or(project.editor);
+    const int zoom = state.instanceZoomFactor;
     if (zoom > 0 && zoom != int(zoomFactor)) zoomFactor = limits.accepted(float(zoom));
-    view.restore(state.editor);
+    view.restore(state);
 }
 
 void OvrinGUIEditor::selectOscillator(int oscillator)

@@ -42,6 +42,7 @@ void OvrinGUIEditor::runIdleCycle()
     info->tick();
     news.changed_parameters.drain(
         [this](int id) { tellWindows([id](Window& window) { window.showParameter(id); }); });
+    if (isAttached) writeViewState(); // the host may save on another thread
 }
 
 void OvrinGUIEditor::showProject()

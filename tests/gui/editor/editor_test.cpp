@@ -203,6 +203,7 @@ TEST_F(Editor, ComesBackAsItWas)
     editor->selectOscillator(0);
     editor->setZoom(100.f);
     synth.load_state(project);
+    editor->writeViewState(); // which doesn't show the project yet
     editor->runIdleCycle();
     EXPECT_EQ(editor->view.oscillator(), 2);
     EXPECT_EQ(editor->zoomPercent(), 137.f);
