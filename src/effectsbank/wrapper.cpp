@@ -6,6 +6,7 @@
 #include "vst3/stream.h"
 
 #include <cmath>
+#include <exception>
 #include <string_view>
 #include <utility>
 
@@ -196,7 +197,12 @@ private:
 
 static FUnknown* createComponentInstance(Vst::IHostApplication* host)
 {
-    return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
+    try {
+        return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
+    } catch (const std::exception&) { // the system has no memory left, or no thread
+        PlatformDialogs::showError("Unable to allocate OvrinEffectsBank!", "Out Of Memory");
+        return nullptr;
+    }
 }
 
 static FUnknown* createControllerInstance(Vst::IHostApplication* host)

@@ -1,5 +1,7 @@
 #include "platform/threads.h"
 
+#include "../../support/linux/no_threads_left.h"
+
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -7,8 +9,6 @@
 #include <chrono>
 #include <limits>
 #include <thread>
-
-#include <pthread.h>
 
 // Hosts may compute with traps and other roundings of their own.
 TEST(FlushDenormals, ReplacesTheHostsModeAndBringsItBack)
@@ -30,16 +30,11 @@ TEST(FlushDenormals, ReplacesTheHostsModeAndBringsItBack)
 
 TEST(SharedWorkThreads, AreDoneWithoutWhenTheSystemHasNoneLeft)
 {
-    pthread_attr_t usual, impossible;
-    pthread_getattr_default_np(&usual);
-    pthread_attr_init(&impossible);
-    pthread_attr_setstacksize(&impossible, std::size_t(1) << 46);
-    pthread_setattr_default_np(&impossible);
+    const NoThreadsLeft trouble;
     std::atomic<int> done{0};
     platform::share_work(3, [&](std::size_t) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         ++done;
     });
-    pthread_setattr_default_np(&usual);
     EXPECT_EQ(done, 3);
 }
