@@ -134,8 +134,12 @@ int OvrinfxAudioProcessor::featureBits(int place) const
     return juce::roundToInt(all_feature_values * position(Layout::features + place));
 }
 
-void OvrinfxAudioProcessor::automate(int parameter, float position)
+void OvrinfxAudioProcessor::automate(int parameter, float position, float way, bool isDue)
 {
+    if (way < 1.f && gliding[std::size_t(parameter)])
+        position = std::lerp(this->position(parameter), position, way);
+    else if (way < 1.f && !isDue)
+        return;
     set_value(*parameters[parameter], position);
     automated.set(parameter);
 }
@@ -331,5 +335,7 @@ void OvrinfxAudioProcessor::followControls()
         soundIsBehind = false;
     }
     if (sounding.has_work()) builder.wake();
+    for (int place = 0; place < n_fx_params; ++place)
+        gliding[std::size_t(Layout::values + place)] = controls[place].value_kind == ValueKind::floating;
     news |= std::exchange(untold, {});
 }

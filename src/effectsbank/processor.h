@@ -36,8 +36,9 @@ public:
     // holds them while it calls the host, which may wait for its sound.
     using ChangedParameters = std::bitset<FxBankParameterLayout::count>;
 
-    // What the host plays counts also where it is the same as before.
-    void automate(int parameter, float position);
+    // What the host plays counts also where it is the same as before. Choices and switches go no part of the
+    // way to a position: they change as they arrive, or at once where that is due.
+    void automate(int parameter, float position, float way = 1.f, bool isDue = false);
 
     // What the bank has changed by itself. The host is to hear of it with the same call: whatever it sets
     // after that holds.
@@ -110,9 +111,9 @@ private:
     bool soundIsBehind = false;                              // the controls have changed since
 
     std::atomic<int> controlRevision{0};
-    std::atomic<bool> startsAnew{false}; // nothing of the last buffer is to be heard
-    std::atomic<bool> hasPlayed{false};  // since the window asked
-    ChangedParameters automated, news;   // the audio thread's own
+    std::atomic<bool> startsAnew{false};        // nothing of the last buffer is to be heard
+    std::atomic<bool> hasPlayed{false};         // since the window asked
+    ChangedParameters automated, news, gliding; // the audio thread's own. The last: with values in between
     BlockCutter cutter;
     EffectSlot sounding;
     platform::Worker builder; // of effects. Ends before what it uses

@@ -3,6 +3,7 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1 // which the wrapper needs
 #include "effectsbank/processor.h"
 #include "platform/desktop.h"
+#include "vst3/automation_line.h"
 #include "vst3/stream.h"
 
 #include <cmath>
@@ -92,24 +93,31 @@ public:
         return JuceVST3Component::setupProcessing(setup);
     }
 
+    // Block by block where the host moves parameters. What is no whole block comes first, as the bank then
+    // knows from the start that samples have to wait.
     tresult PLUGIN_API process(Vst::ProcessData& data) override
     {
-        if (data.inputParameterChanges) take(*data.inputParameterChanges);
+        const int32 samples = jmax(0, data.numSamples);
+        singleValues.begin_call();
+        bool isAutomated = data.inputParameterChanges != nullptr;
         Vst::ProcessData piece = data;
         piece.inputParameterChanges = nullptr;
         int32 start = 0;
         tresult result = kResultOk;
         do {
+            const int32 most = isAutomated ? BLOCK_SIZE : longest;
+            piece.numSamples = samples > start ? (samples - start - 1) % most + 1 : 0;
+            const int32 end = start + piece.numSamples;
+            if (isAutomated) isAutomated = automate(*data.inputParameterChanges, start, end, samples);
             LaterBuses inputs(data.inputs, data.numInputs, start),
                 outputs(data.outputs, data.numOutputs, start);
             piece.numInputs = inputs.count;
             piece.inputs = inputs.buses;
             piece.numOutputs = outputs.count;
             piece.outputs = outputs.buses;
-            piece.numSamples = jlimit(0, longest, data.numSamples - start);
             result = JuceVST3Component::process(piece);
-            start += longest;
-        } while (result == kResultOk && start < data.numSamples);
+            start = end;
+        } while (result == kResultOk && start < samples);
         for (int32 bus = 0; data.outputs && bus < data.numOutputs; ++bus) data.outputs[bus].silenceFlags = 0;
         if (data.outputParameterChanges) tellNews(*data.outputParameterChanges);
         return result;
@@ -130,23 +138,28 @@ public:
 private:
     static constexpr int longest = 512;
 
-    // The last value of each holds for the whole call.
-    void take(Vst::IParameterChanges& changes)
+    // True: there is more to come in this call.
+    bool automate(Vst::IParameterChanges& changes, int32 start, int32 end, int32 samples)
     {
+        bool goesOn = false;
         for (int32 i = 0, count = changes.getParameterCount(); i < count; ++i) {
             Vst::IParamValueQueue* queue = changes.getParameterData(i);
-            int32 offset = 0;
-            Vst::ParamValue value = 0.;
-            if (!queue || queue->getPoint(queue->getPointCount() - 1, offset, value) != kResultOk ||
-                std::isnan(value))
-                continue;
-            const float position = jlimit(0.f, 1.f, float(value));
-            AudioProcessorParameter* parameter = parameters->getParamForVSTParamID(queue->getParameterId());
-            if (parameter && parameter->getParameterIndex() >= 0)
-                bank.automate(parameter->getParameterIndex(), position);
-            else if (parameter) // the bypass, which is JUCE's
-                parameter->setValue(position);
+            AudioProcessorParameter* parameter =
+                queue ? parameters->getParamForVSTParamID(queue->getParameterId()) : nullptr;
+            if (!parameter) continue;
+            const int index = parameter->getParameterIndex(); // that of the bypass, which is JUCE's, is -1
+            const vst3::AutomationLine line(*queue, jmax(1, samples));
+            const bool isLate =
+                index >= 0 && line.is_single_value() && singleValues.is_on_line(std::size_t(index));
+            goesOn |= line.follow(start, jmax(1, end), isLate, [&](float value, float way) {
+                const float position = jlimit(0.f, 1.f, value);
+                if (index >= 0)
+                    bank.automate(index, position, way, isLate);
+                else if (way >= 1.f)
+                    parameter->setValue(position);
+            });
         }
+        return goesOn;
     }
 
     void tellNews(Vst::IParameterChanges& changes)
@@ -163,6 +176,7 @@ private:
 
     OvrinfxAudioProcessor& bank = bank_in(getPluginInstance());
     VSTComSmartPtr<JuceAudioProcessor> parameters; // and their ids
+    vst3::SingleValues<FxBankParameterLayout::count> singleValues;
 };
 
 class BankController final : public JuceVST3EditController

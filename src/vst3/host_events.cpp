@@ -3,17 +3,15 @@
 #include "engine/instrument.h"
 #include "vst3/host_echoes.h"
 #include "vst3/parameter_ids.h"
-#include "vst3/single_values.h"
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <utility>
 
 namespace vst3
 {
 HostEvents::HostEvents(const ProcessData& data, Instrument& instrument, HostEchoes& echoes,
-                       SingleValues& single_values)
+                       AutomatedValues& single_values)
     : instrument(instrument), echoes(echoes), single_values(single_values), events(data.inputEvents),
       changes(data.inputParameterChanges), length(std::max(data.numSamples, 1))
 {
@@ -135,37 +133,15 @@ void HostEvents::automate(int32 limit)
         }
 }
 
-bool HostEvents::isOnLineToNextCall(IParamValueQueue& queue)
-{
-    int32 offset = 0;
-    ParamValue value = 0.;
-    return queue.getPointCount() == 1 && queue.getPoint(0, offset, value) == kResultOk &&
-           withinCall(offset) == 0 && single_values.is_on_line(queue.getParameterId());
-}
-
-// Straight lines lead from point to point, and to the first one from the value before. True: there are more.
+// True: there is more to come in this call.
 bool HostEvents::automate(IParamValueQueue& queue, int32 start, int32 limit)
 {
-    const int id = int(queue.getParameterId());
-    const bool is_late = isOnLineToNextCall(queue); // its value is reached with the last sample
-    const int32 points = queue.getPointCount();
-    int32 reached = start - 1, offset = 0;
-    ParamValue value = 0.;
-    std::optional<float> last;
-    for (int32 point = 0; point < points; ++point) {
-        if (queue.getPoint(point, offset, value) != kResultOk || std::isnan(value)) continue;
-        const int32 sample = is_late ? length - 1 : withinCall(offset);
-        if (sample < start) continue;
-        if (sample >= limit) {
-            if (last) instrument.automate_parameter(id, *last);
-            instrument.automate_parameter(id, float(value),
-                                          float(limit - 1 - reached) / float(sample - reached), is_late);
-            return true;
-        }
-        last = float(value);
-        reached = sample;
-    }
-    if (last) instrument.automate_parameter(id, *last);
-    return false;
+    const ParamID id = queue.getParameterId();
+    const AutomationLine line(queue, length);
+    const bool is_late =
+        is_editable(id) && line.is_single_value() && single_values.is_on_line(place_among_editable(id));
+    return line.follow(start, limit, is_late, [&](float value, float way) {
+        instrument.automate_parameter(int(id), value, way, is_late);
+    });
 }
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "vst3/automation_line.h"
+#include "vst3/parameter_ids.h"
+
 #include "pluginterfaces/vst/ivstaudioprocessor.h"
 #include "pluginterfaces/vst/ivstevents.h"
-#include "pluginterfaces/vst/ivstparameterchanges.h"
 
 class Instrument;
 
@@ -12,14 +14,14 @@ using namespace Steinberg;
 using namespace Steinberg::Vst;
 
 class HostEchoes;
-class SingleValues;
+using AutomatedValues = SingleValues<editableCount>;
 
 // The notes and parameter changes that come with one call of the host, handed to the instrument as time
 // passes: notes and controllers with the first block after them, automation with the block that it moves.
 class HostEvents
 {
 public:
-    HostEvents(const ProcessData&, Instrument&, HostEchoes&, SingleValues&);
+    HostEvents(const ProcessData&, Instrument&, HostEchoes&, AutomatedValues&);
 
     void handOver(int32 block_start);
     void handOverRest() { handOver(length); }
@@ -31,12 +33,11 @@ private:
     void dispatchController(int id, ParamValue);
     void automate(int32 limit);
     bool automate(IParamValueQueue&, int32 start, int32 limit);
-    bool isOnLineToNextCall(IParamValueQueue&);
     int32 withinCall(int32 offset) const;
 
     Instrument& instrument;
     HostEchoes& echoes;
-    SingleValues& single_values;
+    AutomatedValues& single_values;
     IEventList* const events;
     IParameterChanges* const changes;
     const int32 length; // samples, at least 1: calls without any bring late events

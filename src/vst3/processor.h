@@ -2,8 +2,8 @@
 
 #include "engine/instrument.h"
 #include "vst3/host_echoes.h"
+#include "vst3/host_events.h"
 #include "vst3/single_component.h"
-#include "vst3/single_values.h"
 
 #include <atomic>
 #include <map>
@@ -13,8 +13,6 @@
 
 namespace vst3
 {
-class HostEvents;
-
 // An editor in a window of the host. What it shows is kept in the project: it writes that down when asked.
 class AttachedEditor
 {
@@ -119,7 +117,7 @@ private:
     int32 blockPosition = 0; // in the engine's current block; survives from call to call
     std::map<ParamID, int32> openGestureCounts;
     HostEchoes echoes;
-    SingleValues singleValues;
+    AutomatedValues singleValues;
     int32 namesPollCounter = 0;
     std::atomic<std::uint64_t> announcedNames{0}; // signature of the parameters that the host knows
 };

@@ -96,6 +96,32 @@ TEST_F(EffectsBankHost, HearsNewValuesWithTheCallThatBringsThem)
     }
 }
 
+// A bounce comes in long calls, playing in short ones: a gain rises alike.
+TEST_F(EffectsBankHost, FollowsAutomationInCallsOfAnyLength)
+{
+    constexpr int length = 9600, gain = 11;
+    play(64, {{Layout::type, double(fxt_graphic_eq - 1) / (n_fx_types - 2)}});
+    host.render(length); // the effect before fades out
+    const auto play_rise = [this](int call, int points_apart) {
+        host.settings.block_size = call;
+        const auto set = [this](int at) { host.parameter(at, ids[gain], 0.4 + 0.2 * at / length); };
+        set(0);
+        host.render(length);
+        for (int at = 0; at < length; at += points_apart) set(at);
+        set(length - 1);
+        host.input = Audio(2, std::vector<float>(length, 0.5f));
+        return host.render(length)[0];
+    };
+    const auto played = play_rise(64, 64), bounced = play_rise(9600, 64), line = play_rise(9600, 9600),
+               staircase = play_rise(960, 960); // a line, which is known one call later
+    EXPECT_GT(played.back(), 2.f * played[1000]);
+    for (int at = 1000; at < length - 2 * 960; ++at) {
+        ASSERT_NEAR(bounced[at], played[at], 0.02f * played[at]) << at;
+        ASSERT_NEAR(line[at], played[at], 0.02f * played[at]) << at;
+        ASSERT_NEAR(staircase[at + 960], played[at], 0.02f * played[at]) << at;
+    }
+}
+
 TEST_F(EffectsBankHost, HearsOfALatencyOnTheThreadOfItsWindows)
 {
     play(64);
