@@ -1,34 +1,11 @@
 #include "vst3/text.h"
 
+#include "common/base/text.h"
+
 #include <cstddef>
-#include <cstdint>
 
 namespace vst3
 {
-static constexpr char32_t unreadable = 0xFFFD;
-
-// Takes one character from the front. Bytes that are no UTF-8 become one replacement character each.
-static char32_t take_character(std::string_view& utf8)
-{
-    const auto lead = std::uint8_t(utf8[0]);
-    const std::size_t length = lead < 0x80   ? 1
-                               : lead < 0xC2 ? 0
-                               : lead < 0xE0 ? 2
-                               : lead < 0xF0 ? 3
-                               : lead < 0xF5 ? 4
-                                             : 0;
-    char32_t character = length < 2 ? lead : lead & (0x7F >> length);
-    bool good = length > 0 && length <= utf8.size();
-    for (std::size_t i = 1; good && i < length; ++i) {
-        good = (utf8[i] & 0xC0) == 0x80;
-        character = character << 6 | (utf8[i] & 0x3F);
-    }
-    good = good && !(length == 3 && (character < 0x800 || (character >= 0xD800 && character < 0xE000))) &&
-           !(length == 4 && (character < 0x10000 || character > 0x10FFFF));
-    utf8.remove_prefix(good ? length : 1);
-    return good ? character : unreadable;
-}
-
 void write_text(std::string_view utf8, Steinberg::Vst::String128 field)
 {
     std::size_t end = 0;
@@ -64,7 +41,8 @@ std::string read_text(const Steinberg::Vst::TChar* text)
         char32_t character = *text;
         if (character >= 0xD800 && character < 0xE000) {
             const bool pair = character < 0xDC00 && text[1] >= 0xDC00 && text[1] < 0xE000;
-            character = pair ? 0x10000 + ((character & 0x3FF) << 10 | (text[1] & 0x3FF)) : unreadable;
+            character =
+                pair ? 0x10000 + ((character & 0x3FF) << 10 | (text[1] & 0x3FF)) : replacement_character;
             text += pair;
         }
         append(utf8, character);

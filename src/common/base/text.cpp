@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 std::string combine_path(const std::string& folder, const std::string& name)
 {
@@ -39,21 +40,29 @@ std::string string_replace_all(std::string& text, std::string_view from, std::st
     return before;
 }
 
-// The bytes of the character in front; 0 when there is none that Unicode knows.
-static std::size_t utf8_length(std::string_view text)
+// The character in front, and its bytes: 0 when there is none that Unicode knows.
+static std::pair<char32_t, std::size_t> first_character(std::string_view text)
 {
     const auto lead = static_cast<unsigned char>(text[0]);
-    if (lead < 0x80) return 1;
+    if (lead < 0x80) return {lead, 1};
     const std::size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
-    if (lead < 0xC0 || lead >= 0xF8 || length > text.size()) return 0;
+    if (lead < 0xC0 || lead >= 0xF8 || length > text.size()) return {};
     char32_t character = lead & (0x7F >> length);
     for (const char next : text.substr(1, length - 1)) {
-        if ((next & 0xC0) != 0x80) return 0;
+        if ((next & 0xC0) != 0x80) return {};
         character = character << 6 | (next & 0x3F);
     }
     constexpr char32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000}; // that needs so many
     const bool is_half_of_one = character >= 0xD800 && character < 0xE000;
-    return character >= smallest[length] && character < 0x110000 && !is_half_of_one ? length : 0;
+    if (character < smallest[length] || character >= 0x110000 || is_half_of_one) return {};
+    return {character, length};
+}
+
+char32_t take_character(std::string_view& utf8)
+{
+    const auto [character, length] = first_character(utf8);
+    utf8.remove_prefix(std::max<std::size_t>(length, 1));
+    return length ? character : replacement_character;
 }
 
 std::string lower_case(std::string_view text)
@@ -67,7 +76,7 @@ std::string lower_case(std::string_view text)
 bool is_valid_utf8(std::string_view text)
 {
     while (!text.empty()) {
-        const std::size_t length = utf8_length(text);
+        const std::size_t length = first_character(text).second;
         if (length == 0) return false;
         text.remove_prefix(length);
     }
@@ -79,7 +88,7 @@ std::string repaired_utf8(std::string_view text)
     if (is_valid_utf8(text)) return std::string(text);
     std::string result;
     while (!text.empty()) {
-        const std::size_t length = utf8_length(text);
+        const std::size_t length = first_character(text).second;
         result += length ? text.substr(0, length) : "?";
         text.remove_prefix(std::max<std::size_t>(length, 1));
     }

@@ -25,6 +25,10 @@ bool is_valid_utf8(std::string_view text); // well-formed sequences; the code po
 // what follows them.
 std::string repaired_utf8(std::string_view text);
 
+// Takes the character in front. Each byte that isn't UTF-8 counts as one that nobody can read.
+char32_t take_character(std::string_view& utf8);
+inline constexpr char32_t replacement_character = 0xFFFD;
+
 // Into an array of fixed size: as much as there is room for, in whole characters.
 void copy_text(char* to, std::size_t size, std::string_view text);
 template <std::size_t size> void copy_text(char (&to)[size], std::string_view text)
