@@ -140,13 +140,8 @@ void Controllers::apply_learned(int controller_id, float value)
 // A parameter learns for both scenes.
 void Controllers::learn(int controller_id)
 {
-    const OvrinPatch& patch = storage.get_patch();
-    if (const int id = editor.learn_param.exchange(-1); id >= 0) {
-        patch.param_ptr[id]->midictrl = controller_id;
-        const int scene = patch.param_ptr[id]->scene;
-        if (scene != 0)
-            patch.param_ptr[id + (scene == 1 ? n_scene_params : -n_scene_params)]->midictrl = controller_id;
-    }
+    if (const int id = editor.learn_param.exchange(-1); id >= 0)
+        storage.get_patch().set_controller(id, controller_id);
     if (const int n = editor.learn_macro.exchange(-1); n >= 0 && n < n_macros)
         storage.controllers[n] = controller_id;
 }

@@ -95,17 +95,14 @@ void store_project_settings(OvrinStorage& storage)
     state.monoPedalMode = storage.mono_pedal_mode;
     state.oddsoundRetuneMode = storage.oddsound_retune_mode;
 
-    state.midictrl_map.clear();
-    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id)
-        if (const int controller = storage.get_patch().param_ptr[id]->midictrl; controller >= 0)
-            state.midictrl_map[id] = controller;
-    for (int n = 0; n < n_macros; ++n) state.customcontrol_map[n] = storage.controllers[n];
+    const MidiMapping mapping = storage.current_midi_mapping();
+    state.midictrl_map = *mapping.parameters;
+    state.customcontrol_map = *mapping.macros;
 }
 
 void apply_project_settings(OvrinStorage& storage)
 {
-    OvrinPatch& patch = storage.get_patch();
-    const DawExtraState& state = patch.daw_extra_state;
+    const DawExtraState& state = storage.get_patch().daw_extra_state;
     if (!state.populated) return;
 
     storage.mpe_enabled = state.mpeEnabled;
@@ -113,15 +110,7 @@ void apply_project_settings(OvrinStorage& storage)
     storage.mono_pedal_mode = state.monoPedalMode;
     storage.oddsound_retune_mode = state.oddsoundRetuneMode;
 
-    // What the project doesn't name has no controller. Scene B follows scene A's.
-    for (int id = 0; id < OvrinPatch::scene_start[1]; ++id) {
-        const auto bound = state.midictrl_map.find(id);
-        const int controller = bound == state.midictrl_map.end() ? -1 : bound->second;
-        patch.param_ptr[id]->midictrl = controller;
-        if (id >= OvrinPatch::scene_start[0]) patch.param_ptr[id + n_scene_params]->midictrl = controller;
-    }
-    for (const auto& [n, controller] : state.customcontrol_map)
-        if (n >= 0 && n < n_macros) storage.controllers[n] = controller;
+    storage.apply_midi_mapping({state.midictrl_map, state.customcontrol_map});
 }
 
 // A scale or mapping that can't be used leaves the standard one in its place.

@@ -141,6 +141,18 @@ void OvrinPatch::declare_filter2_cutoff(SceneStorage& scene)
     cutoff.set_label(on ? "Offset" : "Cutoff");
 }
 
+void OvrinPatch::set_controller(int id, int controller)
+{
+    const int scene = param_ptr[id]->scene;
+    param_ptr[id]->midictrl = controller;
+    if (scene != 0) param_ptr[id + (scene == 1 ? n_scene_params : -n_scene_params)]->midictrl = controller;
+}
+
+void OvrinPatch::clear_controllers()
+{
+    for (Parameter* parameter : param_ptr) parameter->midictrl = -1;
+}
+
 void OvrinPatch::copy_global_values(ParameterValue* out)
 {
     copy_values(out, 0, n_global_params, copied_globals);

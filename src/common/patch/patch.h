@@ -64,6 +64,10 @@ public:
     void refresh_control_types(OscillatorStorage* osc_to_init = nullptr);
     static void declare_filter2_cutoff(SceneStorage&); // a cutoff or an offset, as its switch says
 
+    // The MIDI controller that moves a parameter, in both scenes; -1: none.
+    void set_controller(int id, int controller);
+    void clear_controllers();
+
     // As they are set, without modulation. For one thread at a time.
     void copy_global_values(ParameterValue* out);
     void copy_scene_values(ParameterValue* out, int scene);

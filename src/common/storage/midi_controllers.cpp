@@ -32,14 +32,13 @@ MidiMapping OvrinStorage::current_midi_mapping() const
 void OvrinStorage::apply_midi_mapping(const MidiMapping& mapping)
 {
     if (mapping.parameters) {
-        for (const auto& [id, controller] : *mapping.parameters) {
-            get_patch().param_ptr[id]->midictrl = controller;
-            if (id >= OvrinPatch::scene_start[0])
-                get_patch().param_ptr[id + n_scene_params]->midictrl = controller;
-        }
+        get_patch().clear_controllers();
+        for (const auto& [id, controller] : *mapping.parameters)
+            if (id >= 0 && id < MidiMapping::bindable_parameters) get_patch().set_controller(id, controller);
     }
     if (mapping.macros)
-        for (const auto& [macro, controller] : *mapping.macros) controllers[macro] = controller;
+        for (const auto& [macro, controller] : *mapping.macros)
+            if (macro >= 0 && macro < n_macros) controllers[macro] = controller;
 }
 
 void OvrinStorage::load_midi_defaults()
@@ -87,10 +86,7 @@ void OvrinStorage::refresh_midi_mapping_list()
 void OvrinStorage::load_midi_mapping(const std::string& name)
 {
     const auto found = user_midi_mappings.find(name);
-    if (found == user_midi_mappings.end()) return;
-    if (found->second.parameters)
-        for (Parameter* parameter : get_patch().param_ptr) parameter->midictrl = -1;
-    apply_midi_mapping(found->second);
+    if (found != user_midi_mappings.end()) apply_midi_mapping(found->second);
 }
 
 void OvrinStorage::save_midi_mapping(const std::string& name)

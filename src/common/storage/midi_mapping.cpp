@@ -1,7 +1,6 @@
 #include "common/storage/midi_mapping.h"
 
 #include "common/base/xml.h"
-#include "common/patch/records.h"
 
 namespace
 {
@@ -18,7 +17,7 @@ constexpr Words named_words = {"map", "ctrl", "i", "cc"};
 
 std::optional<std::map<int, int>> read_section(const TiXmlNode& parent, const char* section,
                                                const char* entry_name, const char* index_name,
-                                               const char* controller_name, int count)
+                                               const char* controller_name)
 {
     const TiXmlElement* element = xml::child(parent, section);
     if (!element) return {};
@@ -26,17 +25,15 @@ std::optional<std::map<int, int>> read_section(const TiXmlNode& parent, const ch
     for (const TiXmlElement& entry : xml::children(*element, entry_name)) {
         const auto index = xml::int_attribute(entry, index_name);
         const auto controller = xml::int_attribute(entry, controller_name);
-        if (index && controller && *index >= 0 && *index < count) result[*index] = *controller;
+        if (index && controller) result[*index] = *controller;
     }
     return result;
 }
 
 MidiMapping read(const TiXmlNode& parent, const Words& words)
 {
-    return {
-        read_section(parent, "midictrl", words.parameter_entry, "p", words.controller,
-                     MidiMapping::bindable_parameters),
-        read_section(parent, "customctrl", words.macro_entry, words.macro_index, words.controller, n_macros)};
+    return {read_section(parent, "midictrl", words.parameter_entry, "p", words.controller),
+            read_section(parent, "customctrl", words.macro_entry, words.macro_index, words.controller)};
 }
 
 void write_section(TiXmlNode& parent, const char* section, const char* entry_name, const char* index_name,

@@ -7,7 +7,8 @@
 
 class TiXmlNode;
 
-// Which MIDI controllers move which parameters and macros. A part that its file doesn't have changes nothing.
+// Which MIDI controllers move which parameters and macros. A part that its file doesn't have changes nothing,
+// nor do numbers that no parameter or macro has.
 struct MidiMapping
 {
     std::optional<std::map<int, int>> parameters; // id -> controller, of the global section and of scene A

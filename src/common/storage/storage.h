@@ -51,8 +51,8 @@ public:
     std::shared_ptr<InstalledFiles> installed_files() const; // which the lists are made of
     void refresh_lists();                                    // reads the folders again
     void tell_of_unreadable_folders() const;                 // among them
-    int find_wavetable(const FileList&,
-                       const OscillatorStorage&) const; // its present one; -1: it isn't there
+    // The one that an oscillator plays; -1: it isn't there.
+    int find_wavetable(const FileList&, const OscillatorStorage&) const;
 
     // ---- Wavetables. Oscillators get theirs through Wavetable::request: a thread of the storage reads the
     // file, and the control step puts the tables in place.
@@ -65,6 +65,8 @@ public:
     // ---- MIDI controllers
     std::atomic<int> controllers[n_macros] = {41, 42, 43, 44, 45, 46, 47, 48};
     std::map<std::string, MidiMapping> user_midi_mappings; // by the name that they give themselves
+    MidiMapping current_midi_mapping() const;
+    void apply_midi_mapping(const MidiMapping&); // parameters that it doesn't name have no controller then
     void load_midi_defaults();
     void save_midi_defaults();
     void refresh_midi_mapping_list();
@@ -93,8 +95,6 @@ private:
     void use_user_folder(const std::string&);
     void load_window_wavetable();
     void tell_of_missing_wavetables() const;
-    MidiMapping current_midi_mapping() const;
-    void apply_midi_mapping(const MidiMapping&);
 
     mutable std::mutex files_mutex; // held to take or to replace the pointer
     std::shared_ptr<InstalledFiles> files;
