@@ -273,6 +273,7 @@ void CLFOGui::setLoopMode(int mode)
 {
     {
         const std::lock_guard lock(storage.engine_mutex);
+        if (!editor.showsPresentPatch()) return;
         storage.get_patch().msegs[scene][index].loopMode = mode;
     }
     repaint();

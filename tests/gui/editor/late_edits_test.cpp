@@ -157,6 +157,15 @@ TEST_F(LateEdits, LeaveAPatchAloneThatIsNotOnShow)
         EXPECT_TRUE(synth.save_state() == loaded) << what;
         editor.runIdleCycle();
     }
+
+    editor.edit(lfo.shape.id, lfo.shape.value_to_normalized(float(ls_mseg)));
+    editor.runIdleCycle();
+    OpenedMenu opened;
+    mouse.click(place_of(editor, lfo.shape, 0.6f, 0.3f), juce::ModifierKeys::rightButtonModifier);
+    synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+    const auto loaded = synth.save_state();
+    entry_at(opened.menu, "No looping").action();
+    EXPECT_TRUE(synth.save_state() == loaded) << "the loop of an envelope";
 }
 
 // While an effect is being replaced, its controls mean nothing.

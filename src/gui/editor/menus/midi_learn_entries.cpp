@@ -19,13 +19,18 @@ int controller_of(const OvrinStorage& storage, int id)
                            : int(storage.get_patch().param_ptr[std::size_t(id)]->midictrl);
 }
 
+// Both scenes have the same controllers.
 void assign(OvrinGUIEditor& editor, int id, int controller)
 {
     OvrinStorage& storage = editor.synth.storage;
     if (is_macro_id(id))
         storage.controllers[id - Instrument::first_macro_id] = controller;
-    else
-        storage.get_patch().set_controller(id, controller);
+    else {
+        const Parameter& parameter = editor.parameterAt(id);
+        const int in_scene_a = parameter.scene == 2 ? id - n_scene_params : id;
+        editor.parameterAt(in_scene_a).midictrl = controller;
+        if (parameter.scene != 0) editor.parameterAt(in_scene_a + n_scene_params).midictrl = controller;
+    }
     editor.projectChanged();
 }
 
@@ -47,10 +52,8 @@ bool is_learning(const OvrinGUIEditor& editor, int id)
 // Controllers with a meaning of their own can't be chosen.
 bool is_reserved(int controller, bool mpe)
 {
-    using namespace midi_controller;
-    constexpr int reserved[] = {bank_msb, bank_lsb, data_msb, data_lsb,      sustain,      nrpn_lsb,
-                                nrpn_msb, rpn_lsb,  rpn_msb,  all_sound_off, all_notes_off};
-    return std::ranges::count(reserved, controller) || (mpe && controller == timbre);
+    constexpr int reserved[] = {0, 6, 32, 38, 64, 98, 99, 100, 101, 120, 123};
+    return std::ranges::count(reserved, controller) || (mpe && controller == 74);
 }
 
 void add_controllers(Menu& menu, OvrinGUIEditor& editor, int id)
