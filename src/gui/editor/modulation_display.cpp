@@ -34,7 +34,7 @@ void ControlPanel::addModulationSources()
             return event.mods.isRightButtonDown();
         });
         if (!is_macro(source)) continue;
-        const int id = Instrument::first_macro_id + source - ms_macro1;
+        const int id = id_of_macro(source);
         button->onBeginEdit = [&editor = editor, id] { editor.beginEdit(id); };
         button->onEndEdit = [&editor = editor, id] { editor.endEdit(id); };
         button->onChange = [&editor = editor, button, subject = editor.subjectAt(id)] {
@@ -124,8 +124,7 @@ void OvrinGUIEditor::showModulationSources()
         if (auto* button = controls->sources[std::size_t(source)]) {
             button->setState(states[std::size_t(source)]);
             if (is_macro(source) && !button->isBeingEdited())
-                button->setValue(
-                    synth.parameters.get_parameter01(Instrument::first_macro_id + source - ms_macro1));
+                button->setValue(synth.parameters.get_parameter01(id_of_macro(source)));
         }
 }
 

@@ -1,8 +1,15 @@
 #pragma once
 
+#include "common/patch/modulation_sources.h"
 #include "common/patch/patch.h"
+#include "engine/instrument.h"
 
 #include <string>
+
+constexpr int id_of_macro(int source)
+{
+    return Instrument::first_macro_id + source - ms_macro1;
+}
 
 // A parameter, or a macro, as what it is at one moment. While a menu is open, a text is typed or a slider is
 // held, the host may bring another effect or patch: what was meant for the old one must not

@@ -140,7 +140,7 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
 
 Question macro_value(OvrinGUIEditor& editor, int source)
 {
-    const int id = Instrument::first_macro_id + source - ms_macro1;
+    const int id = id_of_macro(source);
     const std::string now = editor.synth.parameters.get_parameter_display(id);
     return {{{2, 14, editor.view.modulator_name(source, false)}, {6, 36, "current: " + now}},
             now,

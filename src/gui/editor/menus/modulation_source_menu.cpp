@@ -85,7 +85,7 @@ void add_routings(Menu& menu, OvrinGUIEditor& editor, int source)
 
 void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 {
-    const int id = Instrument::first_macro_id + source - ms_macro1;
+    const int id = id_of_macro(source);
     menu.add_separator();
     menu.add(
         "Edit value: " + editor.synth.parameters.get_parameter_display(id),
@@ -160,6 +160,6 @@ Menu modulation_source_menu(OvrinGUIEditor& editor, int source)
 {
     Menu menu = own_menu(editor, source);
     if (is_macro(source)) // the host may have a lock of its own
-        editor.host->addHostEntries(menu, Instrument::first_macro_id + source - ms_macro1);
+        editor.host->addHostEntries(menu, id_of_macro(source));
     return menu;
 }
