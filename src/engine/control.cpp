@@ -35,8 +35,8 @@ void OvrinSynthesizer::process_control()
     start_latched_scenes(playing);
     controllers.glides.step();
 
-    const bool switched =
-        take(storage.get_patch().setup_changed); // first: the new values are surely there then
+    // First: the new values are surely there then.
+    const bool switched = take(storage.get_patch().setup_changed);
     refresh_values(playing);
     if (switched)
         for (ScenePlayer& player : players) player.refresh_setup();

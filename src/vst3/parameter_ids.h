@@ -13,8 +13,8 @@
 namespace vst3
 {
 inline constexpr int midiChannels = 16;
-inline constexpr int midiControllers =
-    Steinberg::Vst::kCountCtrlNumber; // 0 to 127 as in MIDI, pressure, pitch bend
+// 0 to 127 as in MIDI, pressure, pitch bend.
+inline constexpr int midiControllers = Steinberg::Vst::kCountCtrlNumber;
 
 inline constexpr int firstMidiParamId = 664;
 static_assert(n_total_params <= firstMidiParamId,

@@ -111,8 +111,8 @@ void Reverb1Effect::set_decay()
 // Four samples at a time, which even the shortest line is long enough for. Lanes are lines.
 void Reverb1Effect::run_lines(const float* input, float* left, float* right)
 {
-    f4 gain_step[groups], gain_left[groups],
-        gain_right[groups]; // the lines stand side by side from left to right
+    // The lines stand side by side from left to right.
+    f4 gain_step[groups], gain_left[groups], gain_right[groups];
     for (int g = 0; g < groups; ++g) {
         const f4 place = (f4(0.f, 1.f, 2.f, 3.f) + float(4 * g)) * (0.99f / 15.f) - 0.495f;
         gain_step[g] = (next_gain[g] - gain[g]) * (1.f / BLOCK_SIZE);

@@ -19,10 +19,8 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    bool sounds_by_itself() const override
-    {
-        return is_on(depth) && value(depth) * value(amount) > 0.f;
-    } // hiss
+    // Worn tape hisses.
+    bool sounds_by_itself() const override { return is_on(depth) && value(depth) * value(amount) > 0.f; }
 
 private:
     enum Parameters

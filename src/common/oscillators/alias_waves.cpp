@@ -71,8 +71,8 @@ private:
 };
 }
 
-ParameterDiscreteIndexRemapper& alias_wave_menu =
-    *new WaveMenu; // never destroyed: hosts play on as the program ends
+// Never destroyed: hosts play on as the program ends.
+ParameterDiscreteIndexRemapper& alias_wave_menu = *new WaveMenu;
 
 // ---- Fixed waves
 

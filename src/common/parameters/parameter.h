@@ -279,10 +279,7 @@ public:
 
     void assign(const ParameterIdentity&);
     void set_type(int control_type);
-    void set_label(const char* constant_text)
-    {
-        label = constant_text;
-    } // texts change while others read them
+    void set_label(const char* constant_text) { label = constant_text; } // while others read it
     void set_user_data(ParamUserData*);
     void reset_option_flags();
     ParameterSwitches switches() const { return {temposync, extend_range, absolute, deactivated}; }

@@ -19,8 +19,8 @@ struct FolderTree
         bool operator==(const Folder&) const = default;
     };
 
-    std::vector<Folder>
-        folders;         // parents come before their children; the root first, also when it is missing
+    // Parents come before their children; the root first, also when it is missing.
+    std::vector<Folder> folders;
     std::string failure; // about the first folder that couldn't be read
 
     bool operator==(const FolderTree&) const = default;

@@ -10,17 +10,12 @@
 class WavetableRequest
 {
 public:
-    void load(std::string file) { make({std::move(file), Wish::play}); } // UTF-8
-    void exchange(std::string file)
-    {
-        make({std::move(file), Wish::replace});
-    } // if it still plays wavetables
-    void load_first()
-    {
-        make({{}, Wish::begin});
-    }                                         // of the storage's list, so that there is something to draw
-    void cancel() { make({}); }               // and of what is on its way
-    bool is_choice() const { return choice; } // the user's, unlike the first one
+    // Files are named in UTF-8. The second is for an oscillator that still plays wavetables by then.
+    void load(std::string file) { make({std::move(file), Wish::play}); }
+    void exchange(std::string file) { make({std::move(file), Wish::replace}); }
+    void load_first() { make({{}, Wish::begin}); } // of the storage's list: there is something to draw
+    void cancel() { make({}); }                    // also what is on its way
+    bool is_choice() const { return choice; }      // the user's, unlike the first one
 
     // ---- For the loader. The first two never wait.
     struct Wish

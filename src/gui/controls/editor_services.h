@@ -71,9 +71,9 @@ public:
 
     // ---- Texts and pages
     using TextTaker = std::function<void(const std::string&)>;
+    // At the mouse. Calls back once it is confirmed, if it is still about the same patch.
     virtual void promptForText(const std::string& initial, const std::string& prompt,
-                               const std::string& title,
-                               TextTaker) = 0; // at the mouse; calls back once it is confirmed
+                               const std::string& title, TextTaker) = 0;
     virtual std::string helpUrl(const std::string& key) const = 0; // empty: there is no such page
     virtual void openUrl(const std::string& url) = 0;
     virtual void dismissAboutBox() = 0;

@@ -98,8 +98,8 @@ private:
     void addParameters();
     void addLabels();
 
-    using Click =
-        std::function<bool(const juce::MouseEvent&)>; // other than a plain one; whether it was taken
+    // Other than a plain one; answers whether it was taken.
+    using Click = std::function<bool(const juce::MouseEvent&)>;
     Click unlessMiddle(Click);
     Place placeOf(const Ovrin::Skin::Connector&) const; // null where the skin hides it
     bool isOnShow(const Parameter&) const;

@@ -7,8 +7,8 @@ class EnvelopeCurve
 {
 public:
     EnvelopeCurve() = default;
-    EnvelopeCurve(const EnvelopePlot&, const MSEGStorage&, float deform,
-                  float ground); // the value to fill to
+    // ground: the value to fill to.
+    EnvelopeCurve(const EnvelopePlot&, const MSEGStorage&, float deform, float ground);
 
     juce::Path curve, fill;
     juce::Path deformed; // only with deform

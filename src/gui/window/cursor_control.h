@@ -27,7 +27,6 @@ public:
 private:
     juce::Point<float> last;
     bool hides = false, hidden = false;
-    int pressed = 0,
-        dragged = 0; // as JUCE counts, which doesn't mind drags: the last press, and the last drag
+    int pressed = 0, dragged = 0; // the last press and the last drag, as JUCE counts clicks in a row
 };
 }

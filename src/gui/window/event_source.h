@@ -13,8 +13,8 @@ class IPlugFrame;
 class EventSource
 {
 public:
-    static std::unique_ptr<EventSource>
-    open(Steinberg::IPlugFrame*); // null: this host can't show our windows
+    // Null: this host can't show our windows.
+    static std::unique_ptr<EventSource> open(Steinberg::IPlugFrame*);
     virtual ~EventSource() = default;
 
     // Once, when JUCE has begun and before it ends.

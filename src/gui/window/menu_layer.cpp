@@ -4,9 +4,8 @@
 
 static std::unique_ptr<MenuLayer> open_layer; // there is one menu at a time
 
-constexpr int overlap = 2; // of a submenu and the menu that it belongs to
-constexpr int rest_time =
-    120; // ms, before a submenu opens; the mouse may cross other rows on its way into one
+constexpr int overlap = 2;      // of a submenu and the menu that it belongs to
+constexpr int rest_time = 120;  // ms on a row before its submenu opens: the mouse may just cross it
 constexpr int scroll_zone = 12; // pixels at the upper and lower end of a menu that is too long
 
 // The window's content lies in the component that is on the desktop, at its zoom: menus get the same one.

@@ -23,8 +23,8 @@ class TapeHysteresisModel
 {
 public:
     void reset() { *this = {}; }
-    void process(float* left, float* right,
-                 const TapeCurve& tape); // four samples, from field to magnetisation
+    // Four samples, from field to magnetisation.
+    void process(float* left, float* right, const TapeCurve& tape);
 
 private:
     struct Field

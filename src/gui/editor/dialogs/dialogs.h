@@ -10,9 +10,8 @@ class OvrinGUIEditor;
 
 // What opens over the editor, beside the questions that its overlays have.
 
-void openStoreDialog(OvrinGUIEditor&); // with what the patch says of itself
-void renewStoreDialog(
-    OvrinGUIEditor&); // in another skin, with what was typed so far. Nothing if none is open
+void openStoreDialog(OvrinGUIEditor&);  // with what the patch says of itself
+void renewStoreDialog(OvrinGUIEditor&); // if it is open: in another skin, with what was typed so far
 
 // Beside a control, for its value: the parameter's; with a source, how far that moves it; without a parameter
 // (-1), the source's own value, which must be a macro.
