@@ -4,8 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <cmath>
+#include <utility>
 
 namespace
 {
@@ -75,18 +74,37 @@ TEST(Coefficients, FollowTheScaleWhereAsked)
 {
     TuningState tuning;
     tuning.set_tuning_application_mode(TuningState::after_modulation);
-    FilterCoefficientMaker held;
-    held.make_coefficients(0.f, 0.f, filter_lp_kestrix_12, 0, tuning, false);
     tuning.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(69, 69, 880.));
-    held.make_coefficients(0.f, 0.f, filter_lp_kestrix_12, 0, tuning, false);
-    const auto glides = [](float step) { return step != 0.f; };
-    EXPECT_TRUE(std::ranges::any_of(held.coeff_delta, glides)) << "a new scale reaches notes that sound";
 
     tuning.set_tuning_application_mode(TuningState::at_midi_input);
     EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 440.f, 0.01f) << "notes arrive tuned";
     tuning.set_tuning_application_mode(TuningState::after_modulation);
     EXPECT_NEAR(comb_delay(tuning, 0.f, true), 88200.f / 880.f, 0.01f);
     EXPECT_NEAR(comb_delay(tuning, 0.f, false), 88200.f / 440.f, 0.01f);
+}
+
+// A sound may go on for hours while all its controls rest.
+TEST(Coefficients, FollowTheTuningWhileTheirCutoffRests)
+{
+    TuningState tuning;
+    tuning.set_tuning_application_mode(TuningState::after_modulation);
+    FilterCoefficientMaker lowpass, comb;
+    const auto settled = [&](FilterCoefficientMaker& maker, int type) {
+        for (int block = 0; block < 100; ++block) {
+            maker.make_coefficients(0.f, 0.f, type, 0, tuning, false);
+            maker.coeff[0] += BLOCK_SIZE_OVERSAMPLED * maker.coeff_delta[0];
+        }
+        return maker.coeff[0];
+    };
+    const float standard = settled(lowpass, filter_lp_kestrix_12);
+    tuning.apply_keyboard_mapping(Tunings::mapping_for_note_frequency(69, 69, 880.));
+    EXPECT_GT(settled(lowpass, filter_lp_kestrix_12), 1.5f * standard);
+    tuning.init_standard_tuning();
+    EXPECT_NEAR(settled(lowpass, filter_lp_kestrix_12), standard, 1e-5f);
+
+    const float correct = settled(comb, filter_comb_positive);
+    comb.correctly_tuned_comb_filter = false;
+    EXPECT_NEAR(settled(comb, filter_comb_positive), correct - 6.f, 0.01f);
 }
 
 // The holes of the table: hosts and old patches may ask for them.

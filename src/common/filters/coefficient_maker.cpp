@@ -94,8 +94,8 @@ void FilterCoefficientMaker::make_coefficients(float cutoff, float resonance, in
         cutoff = tuning.retuned_note(cutoff + 69.f) - 69.f;
 
     // Most filters stand still most of the time. In another tuning the same cutoff may mean something new.
-    const Request request{cutoff, resonance, type, subtype};
-    if (request == last_request && !first_run && type != filter_bp_12 && tuning.is_standard_tuning)
+    const Request request{cutoff, resonance, type, subtype, tuning.is_retuned(), correctly_tuned_comb_filter};
+    if (request == last_request && !first_run && type != filter_bp_12 && !request.is_retuned)
         return apply_targets(goal);
     if (!get_filter_unit_function(type, subtype)) return;
     last_request = request;

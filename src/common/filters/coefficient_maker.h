@@ -28,6 +28,7 @@ private:
     {
         float cutoff, resonance;
         int type, subtype;
+        bool is_retuned, correctly_tuned_comb;
         bool operator==(const Request&) const = default;
     };
     Request last_request{};
