@@ -81,7 +81,7 @@ void DualDelayEffect::update_controls()
     };
     feedback_gain.set_target_smoothed(cubed(feedback));
     crossfeed_gain.set_target_smoothed(cubed(crossfeed));
-    pan.set_target_smoothed(limit_range(value(channel), -1.f, 1.f));
+    pan.set_target_smoothed(limited_value(channel));
     ringout = echo_ringout_blocks(cubed(feedback) + cubed(crossfeed),
                                   float(std::max(delay_left.value, delay_right.value)));
 

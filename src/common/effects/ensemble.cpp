@@ -131,7 +131,7 @@ void BBDEnsembleEffect::run(Lines& lines, float new_feedback_gain, float* left, 
 
 void BBDEnsembleEffect::saturate()
 {
-    const float share = limit_range(value(saturation), 0.f, 1.f);
+    const float share = limited_value(saturation);
     if (share == 0.f && circuit_share == 0.f) return circuit.reset();
     const float step = (share - circuit_share) / BLOCK_SIZE;
     for (f4& voice : voices) {
@@ -156,7 +156,7 @@ void BBDEnsembleEffect::process(float* left, float* right)
     }
     update_filters();
 
-    const float returning = limit_range(value(feedback), 0.f, 1.f);
+    const float returning = limited_value(feedback);
     const bool may_howl = !is_digital() && 2.f * feedback_gain * brigades.gain() > 0.98f;
     const float loudest = howl_limit.next(left, right, storage->samplerate_inv);
     loudest_feedback = may_howl ? 2.f * loudest : 2.f; // never reached while notes play

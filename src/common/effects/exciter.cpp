@@ -42,17 +42,17 @@ void ExciterEffect::init()
 
 void ExciterEffect::update_parameters()
 {
-    const float new_tone = limit_range(value(tone), 0.f, 1.f);
+    const float new_tone = limited_value(tone);
     if (new_tone != filtered_tone) {
         const double frequency =
             limit_range(500. * fast_exp2(new_tone * 4.32192809f), 10., 0.48 * storage->dsamplerate);
         tone_filter.coeff_highpass(omega_of_hertz(frequency, storage->dsamplerate_os_inv), 0.7071);
         filtered_tone = new_tone;
     }
-    const float amount = limit_range(value(drive), 0.f, 1.f);
+    const float amount = limited_value(drive);
     drive_gain.set_target_smoothed(8.f * fast_exp2((new_tone - 1.f) * 2.32192809f) * amount *
                                    std::sqrt(amount));
-    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
+    mix_gain.set_target_smoothed(limited_value(mix));
 
     const auto stays = [this](float milliseconds) {
         return fast_exp(-2000.f * float(pi) * storage->samplerate_inv / milliseconds);

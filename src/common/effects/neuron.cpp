@@ -94,24 +94,23 @@ void NeuronEffect::move_lfo()
 
 void NeuronEffect::update_parameters()
 {
-    const auto percent = [this](int parameter) { return limit_range(value(parameter), 0.f, 1.f); };
-
     move_lfo();
     const float stretch = 1.f + 0.5f * lfo.output.target * lfo.depth.target;
 
+    // The rest of the control's way changes nothing, and patches count on that.
     const float decibels = limit_range(value(drive), 0.f, 1.f);
-    next.input_gate = 20.f * percent(squash);
-    next.feedback_gate = 5.f * percent(stab);
-    next.gate_bias = 6.f * percent(bias) - 1.f;
+    next.input_gate = 20.f * limited_value(squash);
+    next.feedback_gate = 5.f * limited_value(stab);
+    next.gate_bias = 6.f * limited_value(bias) - 1.f;
     next.input = db_to_linear(decibels);
-    next.feedback = 0.9f * percent(asymmetry);
+    next.feedback = 0.9f * limited_value(asymmetry);
     next.delay = min(
         f4(delay_at(value(frequency)), delay_at(value(frequency) + value(separation)), 0.f, 0.f) * stretch,
         Memory::longest);
     if (is_first_block) now = next;
     is_first_block = false;
 
-    const float bias_loss = fast_exp2(7.5f * fast_log2(percent(bias)));
+    const float bias_loss = fast_exp2(7.5f * fast_log2(limited_value(bias)));
     make_up.set_target_smoothed((6.f * bias_loss + 0.9f) * (fast_exp(-0.11898f * decibels) + 1.f));
     side_gain.set_target_smoothed(db_to_linear(limit_range(value(width), -48.f, 48.f)));
     output_gain.set_target_smoothed(db_to_linear(limit_range(value(gain), -48.f, 48.f)));

@@ -95,20 +95,19 @@ void NimbusEffect::init()
 
 NimbusParameters NimbusEffect::current_parameters() const
 {
-    const auto unipolar = [this](int index) { return limit_range(value(index), 0.f, 1.f); };
     const auto from_bipolar = [this](int index) { return limit_range(0.5f * value(index) + 0.5f, 0.f, 1.f); };
     return {
         .mode = limit_range(int_value(mode), 0, modes - 1),
         .is_mono = int_value(quality) % 2 != 0,
         .is_low_fidelity = int_value(quality) >= 2,
-        .position = unipolar(position),
-        .size = unipolar(size),
+        .position = limited_value(position),
+        .size = limit_range(value(size), 0.f, 1.f),
         .pitch = limit_range(value(pitch), -48.f, 48.f),
         .density = from_bipolar(density),
         .texture = from_bipolar(texture),
-        .spread = unipolar(spread),
-        .feedback = unipolar(feedback),
-        .reverb = unipolar(reverb),
+        .spread = limited_value(spread),
+        .feedback = limited_value(feedback),
+        .reverb = limited_value(reverb),
         .is_frozen = value(freeze) > 0.5f,
     };
 }
@@ -151,6 +150,6 @@ void NimbusEffect::process(float* left, float* right)
     play(left, right);
     alignas(16) float wet_left[BLOCK_SIZE] = {}, wet_right[BLOCK_SIZE] = {};
     if (has_started) outgoing.take_block(wet_left, wet_right);
-    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
+    mix_gain.set_target_smoothed(limited_value(mix));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }

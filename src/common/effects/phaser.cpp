@@ -179,6 +179,6 @@ void PhaserEffect::process(float* left, float* right)
         run_stages<true>(left, right, wet_left, wet_right);
     else
         run_stages<false>(left, right, wet_left, wet_right);
-    output.set(db_to_linear(value(width)), limit_range(value(mix), 0.f, 1.f));
+    output.set(db_to_linear(value(width)), limited_value(mix));
     output.process(wet_left, wet_right, left, right);
 }

@@ -84,7 +84,7 @@ void Reverb1Effect::clear_what_is_read()
 void Reverb1Effect::update_room()
 {
     const int wanted_shape = limit_range(int_value(room_shape), 0, 3);
-    const float wanted_size = limit_range(value(room_size), 0.f, 1.f);
+    const float wanted_size = limited_value(room_size);
     const bool changes = wanted_shape != shape || std::fabs(wanted_size - size) > 0.001f;
     if (!room_change.is_time(changes)) return;
 

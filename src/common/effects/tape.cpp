@@ -67,11 +67,6 @@ void TapeEffect::begin_wear()
     degrade.prepare(storage->dsamplerate);
 }
 
-float TapeEffect::percent(int parameter) const
-{
-    return limit_range(value(parameter), 0.f, 1.f);
-}
-
 void TapeEffect::process(float* left, float* right)
 {
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
@@ -81,28 +76,29 @@ void TapeEffect::process(float* left, float* right)
     magnetise.process(
         wet_left, wet_right, is_on(drive), [this] { begin_magnetising(); },
         [this](float* l, float* r) {
-            tone_control.process(l, r, limit_range(value(tone), -1.f, 1.f));
-            hysteresis.set_params(percent(drive), percent(saturation), percent(bias));
+            tone_control.process(l, r, limited_value(tone));
+            hysteresis.set_params(limited_value(drive), limited_value(saturation), limited_value(bias));
             hysteresis.process(l, r);
         });
     play_back.process(
         wet_left, wet_right, is_on(speed), [this] { begin_playback(); },
         [this](float* l, float* r) {
             loss.set_params({.speed = limit_range(value(speed), 1.f, 30.f),
-                             .spacing = limit_range(value(spacing), 0.1f, 20.f),
-                             .gap = limit_range(value(gap), 1.f, 50.f),
-                             .thickness = limit_range(value(thickness), 0.1f, 50.f)});
+                             .spacing = limited_value(spacing),
+                             .gap = limited_value(gap),
+                             .thickness = limited_value(thickness)});
             loss.process(l, r);
         });
     wear.process(
         wet_left, wet_right, is_on(depth), [this] { begin_wear(); },
         [this](float* l, float* r) {
-            const float age = percent(amount), spread = percent(variance);
-            chew.process(l, r, 0.9f - 0.8f * age, 0.15f * percent(depth), spread);
-            degrade.process(l, r, percent(depth), age, spread);
+            const float worn = limited_value(depth), age = limited_value(amount),
+                        spread = limited_value(variance);
+            chew.process(l, r, 0.9f - 0.8f * age, 0.15f * worn, spread);
+            degrade.process(l, r, worn, age, spread);
         });
 
-    mix_gain.set_target_smoothed(percent(mix));
+    mix_gain.set_target_smoothed(limited_value(mix));
     mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
 }
 }

@@ -42,7 +42,6 @@ private:
     void begin_magnetising();
     void begin_playback();
     void begin_wear();
-    float percent(int parameter) const;
 
     TapeToneControl tone_control;
     TapeHysteresisProcessor hysteresis;

@@ -58,7 +58,7 @@ void TARNEffect::process(float* left, float* right)
     log2_slope.set_target_smoothed(fast_log2(slope));
     make_up.set_target_smoothed(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
     flipped.set_target_smoothed(slot->p[flip].value.b ? 1.f : 0.f);
-    mix_gain.set_target_smoothed(limit_range(value(mix), 0.f, 1.f));
+    mix_gain.set_target_smoothed(limited_value(mix));
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     oversampler.up(left, right);
