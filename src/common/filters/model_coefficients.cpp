@@ -97,8 +97,7 @@ Coefficients resonance_warp(const RateTables& tables, Response response, float c
     const float alpha = s / (36.f * r * r * r + 0.2f);
     const float a0_inv = 1.f / (1.f + alpha);
     const float a1 = -2.f * c * a0_inv, a2 = (1.f - alpha) * a0_inv;
-    const float low =
-        0.5f * (1.f + a1 + a2); // (1 - c) / a0, and one at 0 Hz whatever the rounding of a1 and a2
+    const float low = 0.5f * (1.f + a1 + a2); // (1 - c) / a0, but 1 at 0 Hz however a1 and a2 were rounded
     const float high = (1.f + c) * a0_inv, band = 0.5f * s * a0_inv;
     switch (response) {
     case Response::lowpass:

@@ -63,9 +63,8 @@ private:
 
         double speed = 0, keep = 1;
 
-        double up[2][2] = {{1, 1},
-                           {1, 1}}; // controls of the upper half-wave: for even and odd frames, left, right
-        double down[2][2] = {{1, 1}, {1, 1}};
+        // Controls of the upper and of the lower half-wave, for even and odd frames: left, right.
+        double up[2][2] = {{1, 1}, {1, 1}}, down[2][2] = {{1, 1}, {1, 1}};
         d2 up_level = 1., down_level = 1.;
         d2 last = 0.;
 

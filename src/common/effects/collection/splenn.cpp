@@ -13,8 +13,7 @@ public:
         level = applied_gain(s[makeup_gain]);
 
         const double g = 1. + s[glitter], g2 = g * g;
-        const int frames =
-            std::max(int((g2 * g2 * g2 * g + 2) * s.overall_scale), 2); // with 1 it would be mute
+        const int frames = std::max(int((g2 * g2 * g2 * g + 2) * s.overall_scale), 2); // 1 would be mute
         slow.rate = 1. / frames;
         fast.rate = 1.61803398875 / frames;
         wet = s[mix];

@@ -44,9 +44,8 @@ public:
     }
 
 private:
-    static constexpr int behind = 3,
-                         ahead = 4;            // samples of the kernel before and after the one that it is at
-    static constexpr double longest_step = 4.; // below a host's rate of 6 kHz everything sounds lower
+    static constexpr int behind = 3, ahead = 4; // samples of the kernel around the one that it is at
+    static constexpr double longest_step = 4.;  // below a host's rate of 6 kHz everything sounds lower
     static constexpr int capacity = int(longest_step) * BLOCK_SIZE_OVERSAMPLED + 64;
 
     alignas(16) float out[capacity], aux[capacity];
