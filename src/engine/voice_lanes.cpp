@@ -9,27 +9,33 @@ namespace
 {
 constexpr int lanes = 4;
 
-// word i of each voice to word i of the group. Any count from 4 on: the last four may be done twice.
+// Any count of words from 4 on: the last four may be done twice.
+template <class Step> void each_four_words(int count, const Step& step)
+{
+    for (int i = 0; i + 4 < count; i += 4) step(i);
+    step(count - 4);
+}
+
+// word i of each voice to word i of the group
 void to_lanes(const float* const (&voices)[lanes], f4* group, int count)
 {
-    for (int at = 0; at < count; at += 4) {
-        const int i = std::min(at, count - 4);
-        f4 rows[lanes];
-        for (int lane = 0; lane < lanes; ++lane) rows[lane] = f4::load_unaligned(voices[lane] + i);
-        transpose(rows[0], rows[1], rows[2], rows[3]);
-        std::copy_n(rows, lanes, group + i);
-    }
+    const auto [a, b, c, d] = voices;
+    each_four_words(count, [=](int i) {
+        f4 w = f4::load_unaligned(a + i), x = f4::load_unaligned(b + i), y = f4::load_unaligned(c + i),
+           z = f4::load_unaligned(d + i);
+        transpose(w, x, y, z);
+        group[i] = w, group[i + 1] = x, group[i + 2] = y, group[i + 3] = z;
+    });
 }
 
 void from_lanes(const f4* group, float* const (&voices)[lanes], int count)
 {
-    for (int at = 0; at < count; at += 4) {
-        const int i = std::min(at, count - 4);
-        f4 rows[lanes];
-        std::copy_n(group + i, lanes, rows);
-        transpose(rows[0], rows[1], rows[2], rows[3]);
-        for (int lane = 0; lane < lanes; ++lane) rows[lane].store_unaligned(voices[lane] + i);
-    }
+    const auto [a, b, c, d] = voices;
+    each_four_words(count, [=](int i) {
+        f4 w = group[i], x = group[i + 1], y = group[i + 2], z = group[i + 3];
+        transpose(w, x, y, z);
+        w.store_unaligned(a + i), x.store_unaligned(b + i), y.store_unaligned(c + i), z.store_unaligned(d + i);
+    });
 }
 
 constexpr int stage_words = sizeof(FilterStageWords<float>) / sizeof(float);

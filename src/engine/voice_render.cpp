@@ -19,7 +19,9 @@ void OvrinVoice::process_block()
 
     render_oscillators();
     if (audible[SceneStorage::mix_noise]) mix_noise();
-    ramps[pre_filter_gain].multiply_2_blocks(input[0], input[1], BLOCK_QUADS_OVERSAMPLED);
+    for (int filter = 0; filter < 2; ++filter)
+        if (input_is_heard[filter])
+            ramps[pre_filter_gain].multiply_block(input[filter], BLOCK_QUADS_OVERSAMPLED);
     prepare_filters();
     make_coefficients();
 
