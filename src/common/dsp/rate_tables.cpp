@@ -51,11 +51,3 @@ void RateTables::note_to_omega(float note, float& sin_out, float& cos_out) const
     sin_out = position.between(table_note_omega_ignoring_tuning[0]);
     cos_out = position.between(table_note_omega_ignoring_tuning[1]);
 }
-
-float RateTables::envelope_rate_linear_clamped(float log2_seconds) const
-{
-    const float place = log2_seconds * 16.f + 256.f;
-    const int entry = int(std::min(std::max(0.f, place), notes - 2.f));
-    const float fraction = place - float(entry); // beyond 1 or below 0 outside the table
-    return (1.f - fraction) * table_envrate_linear[entry] + fraction * table_envrate_linear[entry + 1];
-}

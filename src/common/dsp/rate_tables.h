@@ -114,6 +114,14 @@ inline float RateTables::note_to_pitch_inverse(float note) const
                           : note_to_pitch_inverse_ignoring_tuning(note);
 }
 
+inline float RateTables::envelope_rate_linear_clamped(float log2_seconds) const
+{
+    const float place = log2_seconds * 16.f + 256.f;
+    const int entry = int(std::min(std::max(0.f, place), notes - 2.f));
+    const float fraction = place - float(entry); // beyond 1 or below 0 outside the table
+    return (1.f - fraction) * table_envrate_linear[entry] + fraction * table_envrate_linear[entry + 1];
+}
+
 // How much longer the lines of a delay are at this rate than up to 48 kHz: 1, 2, 4 ...
 constexpr int line_multiple(float samplerate)
 {
