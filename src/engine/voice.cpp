@@ -147,13 +147,13 @@ void OvrinVoice::follow_channel()
 void OvrinVoice::update_levels()
 {
     const bool serial = local_int(scene.fb_config) <= fc_serial3;
+    const float gain = db_to_linear(local(scene.level_pfg));
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
         if (!audible[i]) continue;
-        ramps[i].set_target(cubed_level(local(scene.mixer[i].level)));
+        levels[i].set_target(gain * cubed_level(local(scene.mixer[i].level)));
         const int wanted = local_int(scene.mixer[i].route);
         route[i] = serial && wanted == 1 ? 0 : wanted;
     }
-    ramps[pre_filter_gain].set_target(db_to_linear(local(scene.level_pfg)));
 }
 
 // Goes on from where the last block's ramp ended.
@@ -217,7 +217,7 @@ void OvrinVoice::choose_audible()
     for (int i = 0; i < n_mixer_sources; ++i) {
         const bool was_audible = audible[i];
         audible[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
-        if (audible[i] && !was_audible) ramps[i].restart();
+        if (audible[i] && !was_audible) levels[i].restart();
     }
 
     fm_mode = local_int(scene.fm_switch);

@@ -73,11 +73,6 @@ private:
         fm_3_to_2_to_1,
         fm_both_to_1
     };
-    enum Ramp
-    {
-        pre_filter_gain = SceneStorage::n_mixer_sources,
-        n_ramps
-    };
 
     struct FilterUnit
     {
@@ -131,9 +126,9 @@ private:
     int used_units() const { return is_wide ? 4 : 2; }
 
     alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
-    bool input_is_heard[2];
+    bool input_is_heard[2];                             // or it wasn't written
     alignas(16) float fm_buffer[BLOCK_SIZE_OVERSAMPLED];
-    std::array<BlockLinearInterpolator, n_ramps> ramps;
+    std::array<BlockLinearInterpolator, SceneStorage::n_mixer_sources> levels;
     ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation
 
     OvrinStorage& storage;

@@ -34,7 +34,8 @@ void from_lanes(const f4* group, float* const (&voices)[lanes], int count)
     each_four_words(count, [=](int i) {
         f4 w = group[i], x = group[i + 1], y = group[i + 2], z = group[i + 3];
         transpose(w, x, y, z);
-        w.store_unaligned(a + i), x.store_unaligned(b + i), y.store_unaligned(c + i), z.store_unaligned(d + i);
+        w.store_unaligned(a + i), x.store_unaligned(b + i), y.store_unaligned(c + i),
+            z.store_unaligned(d + i);
     });
 }
 
@@ -63,7 +64,7 @@ void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const>
         const auto is_heard = [side](const OvrinVoice* voice) { return voice->input_is_heard[side]; };
         if (std::any_of(voices.begin(), voices.end(), is_heard))
             fill(input, BLOCK_SIZE_OVERSAMPLED,
-                 [side](const OvrinVoice& voice) { return voice.input[side]; });
+                 [=](const OvrinVoice& voice) { return is_heard(&voice) ? voice.input[side] : silence; });
         else
             std::fill_n(input, BLOCK_SIZE_OVERSAMPLED, f4::zero());
     }

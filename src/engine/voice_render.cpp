@@ -14,14 +14,10 @@
 void OvrinVoice::process_block()
 {
     update_control_data();
-    for (float* channel : input) clear_block(channel, BLOCK_QUADS_OVERSAMPLED);
     input_is_heard[0] = input_is_heard[1] = false;
 
     render_oscillators();
     if (audible[SceneStorage::mix_noise]) mix_noise();
-    for (int filter = 0; filter < 2; ++filter)
-        if (input_is_heard[filter])
-            ramps[pre_filter_gain].multiply_block(input[filter], BLOCK_QUADS_OVERSAMPLED);
     prepare_filters();
     make_coefficients();
 
@@ -63,8 +59,11 @@ void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right
     const bool wide = local_int(scene.fb_config) == fc_wide;
     for (int filter = 0; filter < 2; ++filter) {
         if (route[source] == 2 - 2 * filter) continue;
-        ramps[source].mac_block_to(wide && filter ? right : left, input[filter], BLOCK_QUADS_OVERSAMPLED);
-        input_is_heard[filter] = true;
+        const float* sound = wide && filter ? right : left;
+        if (std::exchange(input_is_heard[filter], true))
+            levels[source].mac_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
+        else
+            levels[source].multiply_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
     }
 }
 
