@@ -210,8 +210,9 @@ bool MenuLayer::keyPressed(const juce::KeyPress& key)
     }
     else if (key == juce::KeyPress::rightKey) {
         openSubmenu(level, row);
-        if (panels.size() > level + 1)
-            panels.back()->highlight(panels.back()->nextChoice(MenuPanel::none, 1));
+        auto& entered = *panels.back(); // or the one that the mouse has opened
+        if (entered.highlighted() == MenuPanel::none)
+            entered.highlight(entered.nextChoice(MenuPanel::none, 1));
     }
     else if (key == juce::KeyPress::leftKey) {
         if (level > 0) openSubmenu(level - 1, MenuPanel::none);

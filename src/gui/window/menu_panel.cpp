@@ -103,11 +103,13 @@ void draw_scroll_mark(juce::Graphics& graphics, juce::Rectangle<int> area, bool 
 
 MenuPanel::MenuPanel(const Menu& menu, juce::Rectangle<int> room)
 {
-    int height = 0;
     for (const auto& entry : menu.entries) {
-        rows.push_back({&entry, {}});
-        height += height_of(entry);
+        const bool separates = !rows.empty() && !rows.back().entry->separator;
+        if (!entry.separator || separates) rows.push_back({&entry, {}});
     }
+    if (!rows.empty() && rows.back().entry->separator) rows.pop_back(); // what followed isn't offered now
+    int height = 0;
+    for (const Row& row : rows) height += height_of(*row.entry);
 
     const int rows_with_room = std::max(1, (room.getHeight() - 2 * edge) / row_height);
     int rows_per_column = menu.rows_per_column > 0 ? menu.rows_per_column : rows_with_room;

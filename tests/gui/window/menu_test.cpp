@@ -83,12 +83,29 @@ TEST_F(Menus, FollowTheMouse)
     EXPECT_THAT(chosen, testing::ElementsAre("Inside"));
 
     open_one();
+    mouse.click(row(0, 2).x, row(0, 2).y);
+    press(juce::KeyPress::rightKey); // goes on where the mouse was
+    press(juce::KeyPress::returnKey);
+    EXPECT_THAT(chosen, testing::ElementsAre("Inside", "Inside"));
+
+    open_one();
     mouse.click(10, 10);
     EXPECT_FALSE(is_menu_open(window));
     open_one();
     press(juce::KeyPress::escapeKey);
     EXPECT_FALSE(is_menu_open(window));
-    EXPECT_EQ(chosen.size(), 1u);
+    EXPECT_EQ(chosen.size(), 2u);
+}
+
+TEST_F(Menus, DrawNoLineBesideAnother)
+{
+    const auto height_of = [&](const char* entries) {
+        Menu menu;
+        for (; *entries; ++entries) *entries == '-' ? menu.add_separator() : void(menu.add("An entry"));
+        open(std::move(menu), {});
+        return panel(0).getHeight();
+    };
+    EXPECT_EQ(height_of("-x--x-"), height_of("x-x"));
 }
 
 TEST_F(Menus, ShowEveryEntryOfThousands)
