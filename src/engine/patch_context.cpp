@@ -54,11 +54,21 @@ void apply_performance_state(OvrinStorage& storage)
 
 // ---- The tuning of a patch
 
+static bool is_same(const PatchTuning& tuning, const TuningState::Selection& own)
+{
+    const auto is_text_of = [](const std::string& text, const auto& own_part, bool is_standard) {
+        return text == (is_standard ? "" : own_part.raw_text);
+    };
+    return is_text_of(tuning.tuning_contents, own.tuning->scale, own.standard_scale) &&
+           is_text_of(tuning.mapping_contents, own.tuning->mapping, own.standard_mapping);
+}
+
 bool restore_patch_tuning(OvrinStorage& storage)
 {
     const PatchTuning& tuning = storage.get_patch().patch_tuning;
     if (!tuning.tuning_stored) return true;
     const auto own = storage.chosen_tuning();
+    if (is_same(tuning, own)) return true;
     if (!own.standard_scale || !own.standard_mapping) return false;
     apply_patch_tuning(storage, "Error restoring tuning!");
     return true;

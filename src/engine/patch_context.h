@@ -9,7 +9,7 @@ class OvrinStorage;
 void store_performance_state(OvrinStorage&);
 void apply_performance_state(OvrinStorage&);
 
-// The tuning of a patch. False when the user has to be asked, whose own it would replace.
+// The tuning of a patch. False when the user has to be asked, whose own it would change.
 bool restore_patch_tuning(OvrinStorage&);
 void apply_patch_tuning(OvrinStorage&, const char* error_title);
 

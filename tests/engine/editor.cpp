@@ -71,6 +71,8 @@ TEST(Editor, IsAskedAndNobodyWaits)
     player.load("Tuned");
     player.told[1].answer(true);
     EXPECT_EQ(storage.notes_in_scale(), 7);
+    player.load("Tuned");
+    EXPECT_EQ(player.told.size(), 2u) << "that tuning is there already";
 
     // While it is closed, the question waits for it as long as the patch is there.
     player.synth.storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
