@@ -137,6 +137,9 @@ TEST_F(Menus, OfferNoteLengths)
     for (const char* length : {"Straight > 1/4 note", "Dotted > 1/4 dotted", "Triplet > 1/4 triplet"}) {
         choose(rate_menu(), length);
         EXPECT_EQ(rate.get_display_text(), std::string(length).substr(std::string(length).find("> ") + 2));
+        Menu menu = rate_menu();
+        EXPECT_TRUE(entry_at(menu, length).ticked);
+        EXPECT_EQ(std::ranges::count(menu.entries, true, &Menu::ticked), 2) << "the kind and tempo sync";
     }
     EXPECT_FLOAT_EQ(rate.value.f, 1.f + std::log2(1.5f));
 

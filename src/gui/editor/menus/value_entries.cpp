@@ -43,15 +43,19 @@ void add_note_lengths(Menu& menu, OvrinGUIEditor& editor, const Parameter& param
                  {"Dotted", is_rate ? by_third : by_half},
                  {"Triplet", is_rate ? by_half : by_third}};
 
+    const std::string now = parameter.get_display_text();
+
     menu.add(text_now(parameter));
     menu.add_separator();
-    for (const auto& [name, offset] : kinds) {
-        Menu& lengths = menu.add_submenu(name);
+    for (const auto& [kind, offset] : kinds) {
+        Menu& lengths = menu.add_submenu(kind);
         for (float octave = std::trunc(parameter.min_value.f); octave + offset <= parameter.max_value.f;
              ++octave) {
             const float value = octave + offset;
-            lengths.add(Parameter::tempo_sync_notation(is_rate ? -value : value),
-                        setting(editor, parameter, parameter.value_to_normalized(value)));
+            const std::string name = Parameter::tempo_sync_notation(is_rate ? -value : value);
+            lengths.add(name, setting(editor, parameter, parameter.value_to_normalized(value))).ticked =
+                name == now;
+            lengths.ticked |= name == now;
         }
     }
     menu.add_separator();
