@@ -166,7 +166,11 @@ private:
 class Overlays::TextQuestion final : public Question
 {
 public:
-    static constexpr int width = 160, height = 80;
+    static constexpr int height = 80;
+    static int widthFor(const std::string& prompt)
+    {
+        return std::max(160, promptFont().getStringWidth(drawable_text(prompt)) + 10);
+    }
 
     TextQuestion(Overlays& overlays, const std::string& initial, const std::string& prompt,
                  const std::string& title, juce::Rectangle<int> box, TextTaker taker)
@@ -177,9 +181,10 @@ public:
     {
         field.onReturnKey = [this] { confirm(); };
         field.onEscapeKey = [&overlays] { overlays.closeQuestion(); };
-        add(field, {4, 20, 150, 18});
-        add(cancel, {63, 43, 44, 13});
-        add(ok, {110, 43, 44, 13});
+        const int right = inside().getWidth() - 4;
+        add(field, {4, 20, right - 4, 18});
+        add(cancel, {right - 91, 43, 44, 13});
+        add(ok, {right - 44, 43, 44, 13});
     }
 
     void begin() override { take_keyboard(field); }
@@ -194,11 +199,13 @@ public:
     void paint(juce::Graphics& graphics) override
     {
         Question::paint(graphics);
-        draw_text(graphics, prompt, juce::Rectangle(5, 2, 150, 14) + inside().getPosition(),
-                  juce::Justification::centredLeft, getLatoAtSize(9), overlays.colour("dialog.label.text"));
+        draw_text(graphics, prompt, inside().withHeight(14).translated(0, 2).withTrimmedLeft(5),
+                  juce::Justification::centredLeft, promptFont(), overlays.colour("dialog.label.text"));
     }
 
 private:
+    static juce::Font promptFont() { return getLatoAtSize(9); }
+
     const juce::String prompt;
     const TextTaker taker;
     DialogTextField field;
@@ -282,7 +289,7 @@ void Overlays::promptForText(const std::string& initial, const std::string& prom
                              juce::Point<int> position, TextTaker taker)
 {
     if (position.x < 0 || position.y < 0) position = window.getMouseXYRelative();
-    constexpr int width = TextQuestion::width, height = TextQuestion::height;
+    const int width = TextQuestion::widthFor(prompt), height = TextQuestion::height;
     const juce::Rectangle box(moved_inside(position.x - 64, width, window.getWidth()),
                               moved_inside(position.y - 40, height, window.getHeight()), width, height);
     show(std::make_unique<TextQuestion>(*this, initial, prompt, title, box, std::move(taker)));

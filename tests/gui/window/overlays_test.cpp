@@ -1,6 +1,7 @@
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
+#include "gui/window/fonts.h"
 #include "gui/window/overlays.h"
 
 #include <gmock/gmock.h>
@@ -78,6 +79,12 @@ TEST_F(OverWindow, ATextIsAskedFor)
     ASSERT_TRUE(part_at<CTextButtonWithHover>(734 + 1 + 110, 479 + 18 + 43));
     part_at<CTextButtonWithHover>(734 + 1 + 110, 479 + 18 + 43)->onClick();
     EXPECT_THAT(told, testing::ElementsAre("Größe", "Brightness"));
+
+    // There is room for what it asks.
+    const std::string prompt = "Enter a custom wavetable display name:";
+    overlays.promptForText("Vowels", prompt, "Wavetable Display Name", {400, 300}, note);
+    keep_picture(window, "long prompt");
+    EXPECT_GE(part_at<DialogTextField>(350, 300)->getWidth(), getLatoAtSize(9).getStringWidthFloat(prompt));
 }
 
 TEST_F(OverWindow, QuestionsAndMessagesDontWait)
