@@ -50,6 +50,7 @@ ControlPanel::~ControlPanel() = default;
 
 void ControlPanel::paint(juce::Graphics& g)
 {
+    editor.bitmaps()->prepare(100.f * g.getInternalContext().getPhysicalPixelScaleFactor());
     auto* picture = editor.bitmaps()->getBitmapByStringID(editor.skin()->bgimg);
     if (!picture) picture = editor.bitmaps()->getBitmap(Ovrin::Skin::MAIN_BG);
     g.fillAll(juce::Colours::black);

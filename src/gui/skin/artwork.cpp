@@ -18,8 +18,8 @@
 
 namespace
 {
-constexpr std::uint64_t most_pixels = 64 << 20; // of all PNG files together
-constexpr float farthest = 1e6f;                // from the corner, in pixels
+constexpr std::uint64_t most_memory = 256 << 20; // in bytes, for all files together
+constexpr float farthest = 1e6f;                 // from the corner, in pixels
 
 using Bytes = std::vector<std::byte>;
 
@@ -39,18 +39,20 @@ struct Shelf : juce::DeletedAtShutdown
         std::optional<platform::FileVersion> version;
         std::optional<Bytes> unseen; // until somebody wants to see the artwork
         Artwork artwork;
+
+        std::uint64_t memory() const { return unseen ? unseen->size() : artwork.memory(); }
     };
     std::map<std::string, File> files; // by path
 
     // What has been drawn is kept elsewhere, so files may go that will hardly be asked for again.
-    void makeRoom(std::uint64_t more_pixels)
+    void makeRoom(std::uint64_t more_memory)
     {
-        if (pixels() + more_pixels > most_pixels) files.clear();
+        if (memory() + more_memory > most_memory) files.clear();
     }
-    std::uint64_t pixels() const
+    std::uint64_t memory() const
     {
         std::uint64_t sum = 0;
-        for (const auto& [path, file] : files) sum += file.artwork.pixels();
+        for (const auto& [path, file] : files) sum += file.memory();
         return sum;
     }
 };
@@ -146,9 +148,9 @@ juce::Image read_png(const Bytes& file)
     if (!png_image_begin_read_from_memory(&png, file.data(), file.size())) return {};
     png.format = PNG_FORMAT_BGRA;
     const auto free_png = std::unique_ptr<png_image, decltype(&png_image_free)>(&png, png_image_free);
-    const auto pixel_count = std::uint64_t(png.width) * png.height;
-    if (pixel_count > most_pixels) return {};
-    Shelf::get().makeRoom(pixel_count);
+    const auto memory = std::uint64_t(png.width) * png.height * sizeof(juce::PixelARGB);
+    if (memory > most_memory) return {};
+    Shelf::get().makeRoom(memory);
 
     juce::Image image(juce::Image::ARGB, int(png.width), int(png.height), false, juce::SoftwareImageType());
     juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readWrite);
@@ -178,6 +180,9 @@ void Artwork::lookAtFiles(const std::vector<std::string>& paths)
         if (known == files.end() || known->second.version != found[i].version)
             found[i].unseen = platform::read_file(path).value_or(Bytes());
     });
+    std::uint64_t memory = 0;
+    for (const auto& file : found) memory += file.memory();
+    Shelf::get().makeRoom(memory);
     for (std::size_t i = 0; i < paths.size(); ++i)
         if (found[i].unseen) files.insert_or_assign(paths[i], std::move(found[i]));
 }
@@ -194,9 +199,14 @@ const Artwork& Artwork::from_file(const std::string& path)
     return files.at(path).artwork;
 }
 
-std::uint64_t Artwork::pixels_kept()
+std::uint64_t Artwork::memory_kept()
 {
-    return Shelf::get().pixels();
+    return Shelf::get().memory();
+}
+
+std::uint64_t Artwork::memory() const
+{
+    return std::uint64_t(image.getWidth()) * std::uint64_t(image.getHeight()) * sizeof(juce::PixelARGB);
 }
 
 Artwork Artwork::read(const std::string& path, const std::vector<std::byte>& file)

@@ -21,11 +21,8 @@ public:
 
     bool is_readable() const { return document || image.isValid(); }
 
-    std::uint64_t pixels() const
-    {
-        return std::uint64_t(image.getWidth()) * std::uint64_t(image.getHeight());
-    }
-    static std::uint64_t pixels_kept(); // of all files
+    std::uint64_t memory() const;       // of its pixels, in bytes
+    static std::uint64_t memory_kept(); // by all files
 
     // Only what lies in the part, but that as a whole: of a sheet, one frame and nothing of those beside it.
     void draw(juce::Graphics&, const juce::AffineTransform&, juce::Rectangle<float> part) const;

@@ -5,6 +5,7 @@
 #include "gui/skin/skin.h"
 
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -60,12 +61,15 @@ CScalableBitmap* OvrinBitmaps::loadBitmapByPathForStringID(const std::string& pa
     return load(by_string_id[lower_case(id)], path);
 }
 
-void OvrinBitmaps::lookAtFiles() const
+void OvrinBitmaps::prepare(float percent)
 {
+    if (percent == std::exchange(prepared_zoom, percent)) return;
     std::vector<std::string> paths;
     const auto add_files = [&](const auto& bitmaps) {
         for (const auto& [id, bitmap] : bitmaps)
-            for (const auto& [percent, path] : bitmap->files()) paths.push_back(path);
+            if (const std::string path = bitmap->fileFor(percent);
+                !path.empty() && prepared_files.insert(path).second)
+                paths.push_back(path);
     };
     add_files(by_id);
     add_files(by_string_id);

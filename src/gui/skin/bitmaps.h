@@ -4,11 +4,12 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
 // All images of one window: those linked in, by number (common/layout/image_list.h), and those of its skin,
-// by the ids that it gives them. Making a store costs next to nothing: images are made when they are first
+// by the ids that it gives them. Making a store costs next to nothing: files are read when they are to be
 // drawn.
 class OvrinBitmaps
 {
@@ -24,9 +25,12 @@ public:
     CScalableBitmap* loadBitmapByPathForID(const std::string& path, int id);
     CScalableBitmap* loadBitmapByPathForStringID(const std::string& path, const std::string& id);
 
-    void lookAtFiles() const; // all at once, before they are drawn one by one
+    // Before they are drawn one by one, at a zoom in percent: looks at their files all at once.
+    void prepare(float percent);
 
 private:
     std::map<int, std::unique_ptr<CScalableBitmap>> by_id;
     std::map<std::string, std::unique_ptr<CScalableBitmap>> by_string_id;
+    float prepared_zoom = 0.f;
+    std::set<std::string> prepared_files;
 };

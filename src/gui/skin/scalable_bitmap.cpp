@@ -79,8 +79,8 @@ juce::Image CScalableBitmap::render(const Frame& frame) const
 void CScalableBitmap::drawPart(juce::Graphics& g, juce::Rectangle<float> place,
                                juce::Point<float> offset) const
 {
-    const int level = bestLevel(100.f * g.getInternalContext().getPhysicalPixelScaleFactor());
-    const Artwork& artwork = id >= 0 ? Artwork::linked_in(id) : Artwork::from_file(zoom_levels.at(level));
+    const auto [level, file] = bestLevel(100.f * g.getInternalContext().getPhysicalPixelScaleFactor());
+    const Artwork& artwork = id >= 0 ? Artwork::linked_in(id) : Artwork::from_file(file);
     const float size = 100.f / float(level);
     if (artwork.is_readable())
         artwork.draw(g, juce::AffineTransform::scale(size).translated(place.getPosition() - offset),
@@ -90,10 +90,10 @@ void CScalableBitmap::drawPart(juce::Graphics& g, juce::Rectangle<float> place,
 }
 
 // The first that is fine enough, or else the finest.
-int CScalableBitmap::bestLevel(float percent) const
+std::pair<int, std::string> CScalableBitmap::bestLevel(float percent) const
 {
-    if (zoom_levels.empty()) return 100;
+    if (zoom_levels.empty()) return {100, {}}; // linked in
     const auto level =
         std::ranges::find_if(zoom_levels, [=](const auto& entry) { return entry.first >= percent - 0.5f; });
-    return level == zoom_levels.end() ? zoom_levels.rbegin()->first : level->first;
+    return level == zoom_levels.end() ? *zoom_levels.rbegin() : *level;
 }

@@ -23,9 +23,9 @@ public:
     // A PNG file in finer pixels, for this zoom and those up to the next one.
     void addZoomLevelImage(std::string path, int percent);
 
-    const std::map<int, std::string>& files() const { return zoom_levels; } // by percent
-    int resourceId() const { return id; }                                   // -1: from a file
-    const std::string& fileName() const { return path; }                    // empty: linked in
+    int resourceId() const { return id; }                                          // -1: from a file
+    const std::string& fileName() const { return path; }                           // empty: linked in
+    std::string fileFor(float percent) const { return bestLevel(percent).second; } // that is drawn at a zoom
 
 private:
     // A part as it was drawn: offset, size, and where it begins within a device pixel.
@@ -33,7 +33,7 @@ private:
 
     juce::Image render(const Frame&) const;
     void drawPart(juce::Graphics&, juce::Rectangle<float> place, juce::Point<float> offset) const;
-    int bestLevel(float percent) const;
+    std::pair<int, std::string> bestLevel(float percent) const;
 
     int id = -1;
     std::string path;

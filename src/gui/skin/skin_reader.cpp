@@ -65,7 +65,6 @@ bool Skin::reloadSkin(const std::shared_ptr<OvrinBitmaps>& bitmaps)
     Skin next(root, name);
     next.colorLoopShown = colorLoopShown;
     if (!next.read(*bitmaps)) return false;
-    bitmaps->lookAtFiles();
     *this = std::move(next);
     return true;
 }

@@ -129,9 +129,38 @@ TEST(Bitmap, TakeLimitedMemoryTogether)
     for (const char* name : {"a.png", "b.png"}) {
         CScalableBitmap bitmap(platform::path_to_utf8(folder / name));
         drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 20, 20}); });
-        EXPECT_GE(Artwork::pixels_kept(), 5800u * 5800u);
+        EXPECT_GE(Artwork::memory_kept(), 4u * 5800u * 5800u);
     }
-    EXPECT_LE(Artwork::pixels_kept(), 64u << 20);
+    EXPECT_LE(Artwork::memory_kept(), 256u << 20);
+}
+
+// And only what the zoom asks for: skins have finer images for others.
+TEST(Bitmap, AreReadAnewWithTheirSkin)
+{
+    SkinFolder folder;
+    const auto write = [&](const char* name, int size, juce::Colour color) {
+        juce::Image image(juce::Image::ARGB, size, size, true, juce::SoftwareImageType());
+        image.clear(image.getBounds(), color);
+        const auto path = folder / "Test.ovrin-skin" / name;
+        EXPECT_TRUE(write_png(image, platform::path_to_utf8(path)));
+        return std::filesystem::file_size(path);
+    };
+    folder.write("Test.ovrin-skin/unused", "");
+    write("fine.png", 40, juce::Colours::green);
+    for (const auto color : {juce::Colours::red, juce::Colours::blue}) {
+        const auto before = Artwork::memory_kept();
+        const auto size = write("plain.png", 20, color);
+        folder.bitmaps = std::make_shared<OvrinBitmaps>();
+        ASSERT_EQ(folder.read(2, R"(<multi-image id="picture"><image zoom-level="100" resource="plain.png"/>
+                                    <image zoom-level="200" resource="fine.png"/></multi-image>)"),
+                  "");
+        folder.bitmaps->prepare(100.f);
+        EXPECT_LE(Artwork::memory_kept(), before + size);
+        const auto draw = [&](juce::Graphics& g) {
+            folder.bitmaps->getBitmapByStringID("picture")->draw(g, {0, 0, 20, 20});
+        };
+        EXPECT_EQ(drawn(1.f, draw).getPixelAt(10, 10), color);
+    }
 }
 
 TEST(Bitmap, MissingOnesShowAQuietMark)
