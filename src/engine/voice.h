@@ -74,6 +74,8 @@ private:
         fm_both_to_1
     };
 
+    alignas(16) static constexpr float silence[BLOCK_SIZE_OVERSAMPLED] = {};
+
     struct FilterUnit
     {
         alignas(16) float reg[QuadFilterUnitState::registers];
@@ -120,13 +122,14 @@ private:
     void mix(SceneStorage::MixerSource, float* left, float* right);
     void mix_ring(SceneStorage::MixerSource, int osc_a, int osc_b);
     void mix_noise();
+    const float* heard_input(int i) const { return input_is_heard[i] ? input[i] : silence; }
     void prepare_filters();
     void start_filter(int unit);
     void make_coefficients();
     int used_units() const { return is_wide ? 4 : 2; }
 
     alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
-    bool input_is_heard[2];                             // or it wasn't written
+    bool input_is_heard[2];                             // else nothing was written there
     alignas(16) float fm_buffer[BLOCK_SIZE_OVERSAMPLED];
     std::array<BlockLinearInterpolator, SceneStorage::n_mixer_sources> levels;
     ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation

@@ -52,7 +52,6 @@ static void each_lane(std::span<OvrinVoice* const> voices, Word* nobody, Word* (
 
 void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const> voices)
 {
-    alignas(16) static constexpr float silence[BLOCK_SIZE_OVERSAMPLED] = {};
     const auto fill = [&](f4* words, int count, const auto& get) {
         const float* from[lanes];
         each_lane<const float>(voices, silence, from, get);
@@ -64,7 +63,7 @@ void OvrinVoice::fill_group(QuadFilterState& group, std::span<OvrinVoice* const>
         const auto is_heard = [side](const OvrinVoice* voice) { return voice->input_is_heard[side]; };
         if (std::any_of(voices.begin(), voices.end(), is_heard))
             fill(input, BLOCK_SIZE_OVERSAMPLED,
-                 [=](const OvrinVoice& voice) { return is_heard(&voice) ? voice.input[side] : silence; });
+                 [side](const OvrinVoice& voice) { return voice.heard_input(side); });
         else
             std::fill_n(input, BLOCK_SIZE_OVERSAMPLED, f4::zero());
     }

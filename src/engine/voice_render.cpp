@@ -121,7 +121,8 @@ void OvrinVoice::start_filter(int unit)
 
     // The first echo of a sound that goes on already would be a step: the line holds a rise to it.
     const bool is_behind_a = unit == 1 && local_int(scene.fb_config) <= fc_serial3;
-    const float sound = is_wide ? input[unit / 2][0] : input[unit % 2][0] + (is_behind_a ? input[0][0] : 0.f);
+    const float sound = is_wide ? heard_input(unit / 2)[0]
+                                : heard_input(unit % 2)[0] + (is_behind_a ? heard_input(0)[0] : 0.f);
     constexpr int rise = 512;
     for (int i = 0; i < rise; ++i) {
         const float x = float(i) / float(rise);
