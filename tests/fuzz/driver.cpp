@@ -1,4 +1,5 @@
 #include "fuzz.h"
+#include "platform/files.h"
 
 #include <chrono>
 #include <csignal>
@@ -148,6 +149,14 @@ void search(double seconds, unsigned seed)
     for (; Clock::now() < end; ++count) run(mutator.next());
     std::fprintf(stderr, "%zu inputs did no harm\n", count);
 }
+}
+
+std::vector<std::string> factory_files(const char* extension)
+{
+    std::vector<std::string> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(FACTORY_DATA))
+        if (entry.path().extension() == extension) files.push_back(platform::read_text(entry.path()).value());
+    return files;
 }
 
 int main(int argc, char** argv)

@@ -12,3 +12,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
 // Good inputs to start from, the more different the better.
 std::vector<std::string> fuzz_seeds();
+
+// For it: what the factory's files of this kind hold, like ".scl".
+std::vector<std::string> factory_files(const char* extension);

@@ -91,6 +91,9 @@ std::vector<std::string> fuzz_seeds()
     patch->daw_extra_state.midictrl_map = {{0, 1}, {655, 74}};
     add();
 
+    for (const std::string& file : factory_files(".fxp"))
+        seeds.push_back(file.substr(60)); // behind its header
+
     // Documents of old revisions go through the upgrades.
     for (const char* revision : {"0", "3", "7", "12"}) {
         std::string text = patch->save_xml();

@@ -1,7 +1,6 @@
 #include "engine/synthesizer.h"
 #include "fuzz.h"
 #include "platform/dialogs.h"
-#include "platform/files.h"
 #include "platform/threads.h"
 
 #include "../support/temporary_folder.h"
@@ -58,14 +57,10 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
 std::vector<std::string> fuzz_seeds()
 {
-    const auto patches = std::filesystem::path(FACTORY_DATA) / "patches_factory";
     std::vector<std::string> seeds;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(patches)) {
-        const auto text = platform::read_text(entry.path());
-        // Without its container, whose sizes changes would make wrong.
-        const auto begin = text ? text->find('<') : std::string::npos,
-                   end = text ? text->rfind("</patch>") : 0;
-        if (begin < end && end != std::string::npos) seeds.push_back(text->substr(begin, end + 8 - begin));
+    for (const std::string& patch : factory_files(".fxp")) {
+        const auto begin = patch.find('<'), end = patch.rfind("</patch>") + 8;
+        seeds.push_back(patch.substr(begin, end - begin)); // without sizes that changes would make wrong
     }
     return seeds;
 }

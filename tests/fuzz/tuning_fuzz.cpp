@@ -38,11 +38,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
 std::vector<std::string> fuzz_seeds()
 {
-    return {
+    std::vector<std::string> seeds = {
         Tunings::even_temperament_12_scale().raw_text,
         "! just\r\nJust\r\n 3\r\n!\r\n5/4\r\n3/2 fifth\r\n2\r\n",
         Tunings::KeyboardMapping().raw_text,
         Tunings::mapping_for_note_frequency(60, 69, 440.).raw_text,
         "7\n0\n127\n60\n69\n440.0\n12\n0\n2\n4\n5\n7\n9\nx\n",
     };
+    for (const char* extension : {".scl", ".kbm"})
+        for (std::string& file : factory_files(extension)) seeds.push_back(std::move(file));
+    return seeds;
 }

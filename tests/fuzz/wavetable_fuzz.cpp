@@ -31,7 +31,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
 
 std::vector<std::string> fuzz_seeds()
 {
-    std::vector<std::string> seeds;
+    std::vector<std::string> seeds = factory_files(".wt");
     const std::vector<std::byte> samples(64 * 6 * 4, std::byte(0x3f));
     for (int flags : {0, 1, 4, 12}) {
         const WavetableHeader header{{'m', 'o', 'w', 't'}, 64, 6, std::uint16_t(flags)};

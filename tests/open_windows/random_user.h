@@ -113,8 +113,11 @@ private:
     }
     void press_a_key()
     {
-        const int keys[] = {juce::KeyPress::returnKey, juce::KeyPress::escapeKey, juce::KeyPress::tabKey,
-                            juce::KeyPress::deleteKey, juce::KeyPress::downKey,   '1'};
+        const int keys[] = {juce::KeyPress::returnKey, juce::KeyPress::escapeKey,
+                            juce::KeyPress::tabKey,    juce::KeyPress::deleteKey,
+                            juce::KeyPress::upKey,     juce::KeyPress::downKey,
+                            juce::KeyPress::leftKey,   juce::KeyPress::rightKey,
+                            juce::KeyPress::F5Key,     '1'};
         const juce::KeyPress key(dice.any(keys), {}, '1');
         juce::Component::SafePointer<juce::Component> target(content->getComponentAt(somewhere()));
         while (target && !target->keyPressed(key) && target) target = target->getParentComponent();

@@ -27,6 +27,7 @@ RandomUser::Opener editor_of(PlayedInstance& instance)
 
 std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
 {
+    const std::string damaged = "Modulator Presets/Damaged/"; // where menus have files of every kind
     std::vector<std::string> files = {user.path().string(), "/nowhere/a.fxp"};
     for (const char* name : {"1", "2", "3", "4"}) {
         files.push_back(user.write(name + std::string(".scl"), odd_scale(dice)).string());
@@ -38,7 +39,7 @@ std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
         auto bytes = platform::read_file(entry.path()).value();
         damage(bytes, dice);
         const std::string text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-        files.push_back(user.write("Damaged/" + entry.path().filename().string(), text).string());
+        files.push_back(user.write(damaged + entry.path().filename().string(), text).string());
     }
     return files;
 }

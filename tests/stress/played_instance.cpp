@@ -23,6 +23,9 @@ std::unique_ptr<Instrument> make_synthesizer(InstrumentOwner* owner)
     return made;
 }
 
+constexpr float infinity = std::numeric_limits<float>::infinity();
+constexpr float no_number = std::numeric_limits<float>::quiet_NaN();
+
 ParamID controller_id(int channel, int controller)
 {
     return ParamID(vst3::firstMidiParamId + controller * vst3::midiChannels + channel);
@@ -57,20 +60,25 @@ public:
         if (dice.one_in(2)) {
             data.numInputs = 1;
             data.inputs = &buses[3];
-            const float level = dice.one_in(10) ? 100.f : 0.5f;
+            constexpr float levels[] = {0.5f, 0.5f, 0.5f, 0.5f, 100.f, 1e38f, infinity, no_number};
+            const float level = dice.any(levels);
             for (int side = 0; side < 2; ++side)
                 for (float& sample : memory[6 + side]) sample = level * (2.f * dice.share() - 1.f);
         }
         data.inputEvents = &events;
         data.inputParameterChanges = &changes;
 
-        constexpr double tempos[] = {120., 120., 60., 173.3, 999., 0.001, 0.};
+        constexpr double tempos[] = {120., 120.,  60.,    173.3, 999.,     0.001,
+                                     0.,   -120., 1e-300, 1e300, infinity, no_number};
+        constexpr double positions[] = {-1., -1e9, 1e300, infinity, no_number};
+        constexpr int signatures[] = {4, 4, 3, 7, 0, -1, 1000000};
         context.state = ProcessContext::kPlaying | ProcessContext::kProjectTimeMusicValid |
                         ProcessContext::kTempoValid | ProcessContext::kTimeSigValid;
         context.sampleRate = sample_rate;
-        context.projectTimeMusic = song_position;
+        context.projectTimeMusic = dice.one_in(50) ? dice.any(positions) : song_position;
         context.tempo = dice.any(tempos);
-        context.timeSigNumerator = context.timeSigDenominator = 4;
+        context.timeSigNumerator = dice.any(signatures);
+        context.timeSigDenominator = dice.any(signatures);
         if (!dice.one_in(10)) data.processContext = &context;
     }
     Call(const Call&) = delete;
@@ -173,7 +181,9 @@ void PlayedInstance::add_messages(Call& call)
     const int channel = dice.one_in(3) ? dice.below(16) : 0;
     for (int count = dice.one_in(3) ? dice.below(4) : 0; count > 0; --count) {
         const int key = dice.from(20, 100);
-        call.note(true, channel, key, dice.share(), dice.one_in(10) ? 200.f * dice.share() : 0.f, offset());
+        constexpr float tunings[] = {200.f, -200.f, infinity, no_number};
+        call.note(true, channel, key, dice.share(), dice.one_in(10) ? dice.any(tunings) * dice.share() : 0.f,
+                  offset());
         held.set(std::size_t(channel * 128 + key));
     }
     for (std::size_t place = 0; place < held.size(); ++place)
@@ -191,7 +201,7 @@ void PlayedInstance::add_messages(Call& call)
     if (dice.one_in(3)) {
         const ParamID id = dice.one_in(5) ? ParamID(Instrument::first_macro_id + dice.below(n_macros))
                                           : ParamID(dice.below(n_total_params));
-        constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
+        constexpr double odd[] = {0., 1., -1., 7., no_number};
         call.changes.add(id, offset(), dice.one_in(10) ? dice.any(odd) : double(dice.share()));
     }
 }

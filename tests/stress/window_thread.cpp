@@ -253,7 +253,7 @@ void WindowThread::copy_and_paste()
 
 void WindowThread::restart()
 {
-    constexpr double rates[] = {8000., 44100., 48000., 48000., 96000., 192000.};
+    constexpr double rates[] = {8000., 11025., 44100., 48000., 48000., 96000., 192000., 384000.};
     instance.restart(dice.any(rates));
 }
 
