@@ -432,7 +432,8 @@ std::uint64_t InstrumentParameters::text_signature() const
     Signature signature;
     for (const Parameter* parameter : patch.param_ptr) {
         const auto [synced, extended, absolute, deactivated] = parameter->switches();
-        signature.add(std::uint64_t(synced | extended << 1 | absolute << 2 | deactivated << 3));
+        signature.add(std::uint64_t(synced | extended << 1 | absolute << 2 | deactivated << 3 |
+                                    parameter->is_bipolar() << 4)); // other parameters may decide that
         signature.add(std::uint64_t(parameter->deform_type));
     }
     for (const SceneStorage& scene : patch.scene) {

@@ -144,4 +144,10 @@ TEST(Editor, HasTheHostReadAgainWhatComesAsAWhole)
     const int id = player.patch.scene[0].f2_cf_is_offset.id;
     EXPECT_TRUE(is_told_after([&] { player.synth.parameters.edit_parameter(id, 1.f); }));
     EXPECT_FALSE(is_told_after([&] { player.synth.parameters.edit_parameter(id, 1.f); }));
+
+    // Another engine's controls have no middle.
+    OscillatorStorage& twist = player.patch.scene[0].osc[0];
+    twist.pending_type = ot_twist;
+    player.synth.process();
+    EXPECT_TRUE(is_told_after([&] { player.synth.parameters.edit_parameter(twist.p[0].id, 0.2f); }));
 }

@@ -1,6 +1,7 @@
 #include "window_thread.h"
 
 #include "../tuning/service/service.h"
+#include "common/base/text.h"
 #include "common/patch/mseg_model.h"
 #include "common/storage/clipboard.h"
 #include "common/storage/file_list.h"
@@ -123,7 +124,7 @@ void WindowThread::choose_patch()
     case 4:
         return synth.storage.refresh_lists();
     case 5: {
-        const std::string path = synth.storage.user_data_path + "odd.fxp";
+        const std::string path = combine_path(synth.storage.user_data_path, "odd.fxp");
         fxp::write(platform::path_from_utf8(path), "odd",
                    with_odd_numbers(projects[std::size_t(dice.below(int(projects.size())))], dice));
         return synth.patches.request_file(path);
