@@ -19,7 +19,7 @@ template <class Step> void each_four_words(int count, const Step& step)
 // word i of each voice to word i of the group
 void to_lanes(const float* const (&voices)[lanes], f4* group, int count)
 {
-    const auto [a, b, c, d] = voices;
+    const float *const a = voices[0], *const b = voices[1], *const c = voices[2], *const d = voices[3];
     each_four_words(count, [=](int i) {
         f4 w = f4::load_unaligned(a + i), x = f4::load_unaligned(b + i), y = f4::load_unaligned(c + i),
            z = f4::load_unaligned(d + i);
@@ -30,7 +30,7 @@ void to_lanes(const float* const (&voices)[lanes], f4* group, int count)
 
 void from_lanes(const f4* group, float* const (&voices)[lanes], int count)
 {
-    const auto [a, b, c, d] = voices;
+    float *const a = voices[0], *const b = voices[1], *const c = voices[2], *const d = voices[3];
     each_four_words(count, [=](int i) {
         f4 w = group[i], x = group[i + 1], y = group[i + 2], z = group[i + 3];
         transpose(w, x, y, z);
