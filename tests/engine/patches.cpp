@@ -3,6 +3,7 @@
 
 #include "common/storage/clipboard.h"
 #include "common/storage/file_list.h"
+#include "common/storage/installed_files.h"
 
 #include "../support/wavetable_text.h"
 
@@ -173,6 +174,7 @@ TEST(Patches, WaitForTheNextBlockAsTheFilesThatWereChosen)
     });
     player.folder.write("Another/0.fxp", "");
     player.synth.storage.refresh_lists();
+    player.synth.storage.installed_files()->finish_refresh();
     await_patch(player, "Low");
     player.synth.patches.request(index_of(player, "Typed"));
     await_patch(player, "Typed");
@@ -284,6 +286,7 @@ TEST(Patches, StepThroughTheList)
     player.folder.write("Another/0.fxp", "");
     player.folder.write("Test/Octaves/0.fxp", "");
     player.synth.storage.refresh_lists();
+    player.synth.storage.installed_files()->finish_refresh();
     EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "A"));
     player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "B");

@@ -1,5 +1,6 @@
 #include "../gui/support/place_of.h"
 #include "../support/temporary_folder.h"
+#include "common/storage/installed_files.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
 #include "gui/window/menu_panel.h"
@@ -205,6 +206,7 @@ TEST_F(Tour, ThroughASoundOfOnesOwn)
 
     click(at("controls.ovrin_menu"));
     choose({"Skins", "Rescan"});
+    editor->synth.storage.installed_files()->finish_refresh();
     click(at("controls.ovrin_menu"));
     choose({"Skins", "Mine"});
     EXPECT_EQ(editor->skin()->displayName, "Mine");

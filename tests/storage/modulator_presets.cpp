@@ -1,6 +1,7 @@
 #include "instance.h"
 
 #include "common/patch/mseg_model.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/modulator_presets.h"
 
 using namespace testing;
@@ -85,6 +86,7 @@ TEST_F(ModulatorPresets, OfFactoryAndUserShareTheirFolders)
           "user/Modulator Presets/Slow/Wide/Saw 9.modpreset", "user/Modulator Presets/Slow/Wide/no.txt"})
         folder.write(file, "");
     storage->refresh_lists();
+    storage->installed_files()->finish_refresh();
     EXPECT_EQ(listed(), "|: Top\n|Slow:\nSlow|Wide: Saw 9 Saw 10\n");
 }
 

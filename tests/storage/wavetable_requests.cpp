@@ -1,4 +1,5 @@
 #include "../support/memory_calls.h"
+#include "common/storage/installed_files.h"
 #include "instance.h"
 
 #include <cstdlib>
@@ -60,6 +61,7 @@ TEST_F(WavetableRequests, ListedTablesArriveWithTheirNameAndPlace)
     // Another one comes before it in the list.
     write_wavetable("data/wavetables/Basic/0.wt", 500);
     storage->refresh_lists();
+    storage->installed_files()->finish_refresh();
     EXPECT_EQ(listed_as(osc), "3");
 }
 

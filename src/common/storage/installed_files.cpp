@@ -76,11 +76,22 @@ void InstalledFiles::look_again()
 
 void InstalledFiles::refresh()
 {
-    std::unique_lock lock(guard);
+    const std::lock_guard lock(guard);
     present_texts = std::make_shared<const Texts>();
-    const unsigned reading = needed = ++asked;
+    needed = ++asked;
     worker.wake();
-    news.wait(lock, [&] { return folders_read >= reading; });
+}
+
+bool InstalledFiles::is_refreshing()
+{
+    const std::lock_guard lock(guard);
+    return folders_read < needed;
+}
+
+void InstalledFiles::finish_refresh()
+{
+    std::unique_lock lock(guard);
+    news.wait(lock, [this] { return folders_read >= needed; });
 }
 
 void InstalledFiles::add(const fs::path& file)

@@ -35,7 +35,9 @@ public:
     const std::filesystem::path data_path, user_path;
 
     void look_again();                      // aside, for files that have come from elsewhere
-    void refresh();                         // everything at once: waits until the folders were read
+    void refresh();                         // the same with every text, which somebody waits for:
+    bool is_refreshing();                   // the folders
+    void finish_refresh();                  // waits until they have been read
     void add(const std::filesystem::path&); // a file that this program has just written
 
 private:
@@ -49,6 +51,6 @@ private:
     std::shared_ptr<const Texts> present_texts = std::make_shared<const Texts>();
     std::vector<std::filesystem::path> added; // since the present reading began, which may have missed them
     unsigned asked = 0, folders_read = 0, texts_read = 0; // numbers of readings
-    unsigned needed = 1;                                  // the first whose texts are new enough
-    platform::Worker worker;                              // ends before what it uses
+    unsigned needed = 1;     // the first that is new enough since the last refresh
+    platform::Worker worker; // ends before what it uses
 };

@@ -6,6 +6,10 @@
 #include "common/storage/file_names.h"
 #include "common/storage/storage.h"
 #include "platform/files.h"
+#include "platform/threads.h"
+
+#include <optional>
+#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -70,13 +74,15 @@ void OvrinStorage::refresh_midi_mapping_list()
     const fs::path folder = platform::path_from_utf8(user_midi_mappings_path);
     std::error_code error;
     if (!fs::exists(folder, error)) return;
+    std::vector<fs::path> files;
     fs::directory_iterator entry(folder, error);
-    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
-        if (entry->path().extension() != ".ovrmid") continue;
-        const auto text = platform::read_text(entry->path());
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error))
+        if (entry->path().extension() == ".ovrmid") files.push_back(entry->path());
+    std::vector<std::optional<std::string>> texts(files.size());
+    platform::share_work(files.size(), [&](std::size_t i) { texts[i] = platform::read_text(files[i]); });
+    for (const auto& text : texts)
         if (auto named = text ? midi_mapping_file::read_named(*text) : std::nullopt)
             user_midi_mappings.try_emplace(std::move(named->name), std::move(named->mapping));
-    }
     if (error)
         messages.show_error("Experienced file system error when loading MIDI settings. " +
                                 std::string(fs::filesystem_error("Cannot read folder", folder, error).what()),

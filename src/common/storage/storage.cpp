@@ -53,7 +53,7 @@ OvrinStorage::OvrinStorage(const Folders& folders)
     find_folders(folders);
     configuration->load(data_path);
     load_midi_defaults();
-    if (!is_folder(platform::path_from_utf8(data_path) / "wavetables")) tell_of_missing_wavetables();
+    tell_of_missing_wavetables();
     load_window_wavetable();
     configuration->load_documentation(data_path);
 
@@ -117,11 +117,9 @@ std::shared_ptr<const FileList> OvrinStorage::wt_list() const
 
 void OvrinStorage::refresh_lists()
 {
+    tell_of_missing_wavetables();
     installed_files()->refresh();
-    tell_of_unreadable_folders();
-    const auto list = wt_list();
-    if (list->entries.empty() || list->entries[0].category >= list->first_thirdparty_category)
-        tell_of_missing_wavetables();
+    wavetable_loader->tell_of_folders();
 }
 
 void OvrinStorage::tell_of_unreadable_folders() const
@@ -135,6 +133,7 @@ void OvrinStorage::tell_of_unreadable_folders() const
 
 void OvrinStorage::tell_of_missing_wavetables() const
 {
+    if (is_folder(platform::path_from_utf8(data_path) / "wavetables")) return;
     messages.show_error("Ovrin was unable to load wavetables from '" + data_path +
                             "'. Please reinstall Ovrin!",
                         "Ovrin Installation Error");

@@ -2,6 +2,7 @@
 
 #include "common/base/text.h"
 #include "common/storage/file_list.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/storage.h"
 #include "common/wavetable/wavetable_file.h"
 #include "platform/files.h"
@@ -112,6 +113,12 @@ void WavetableLoader::place(Delivery& delivery, OscillatorStorage& osc)
     delivery.state = Delivery::placed;
 }
 
+void WavetableLoader::tell_of_folders()
+{
+    tells_of_folders = true;
+    worker.wake();
+}
+
 void WavetableLoader::finish()
 {
     for (int n = 0; n < count; ++n)
@@ -139,7 +146,10 @@ bool WavetableLoader::has_choices()
 
 void WavetableLoader::work()
 {
-    if (!std::exchange(has_begun, true)) storage.tell_of_unreadable_folders();
+    if (tells_of_folders.exchange(false)) {
+        storage.installed_files()->finish_refresh();
+        storage.tell_of_unreadable_folders();
+    }
     for (int n = 0; n < count && !worker.is_stopping(); ++n) {
         Delivery& delivery = deliveries[n];
         if (delivery.state == Delivery::placed) {

@@ -21,6 +21,7 @@ public:
     void control_step();
     bool has_choices(); // the user waits for tables, or somebody who plays them
     void finish();      // runs control steps until every wish is fulfilled or refused; while nobody else does
+    void tell_of_folders(); // what can't be used in them, as soon as they have been read
 
 private:
     // The way of one oscillator's next table. The thread owns everything in it while it is free or loading,
@@ -50,7 +51,7 @@ private:
     void load(Delivery&, WavetableRequest&);
 
     OvrinStorage& storage;
-    bool has_begun = false; // the thread's
+    std::atomic<bool> tells_of_folders{true};
     std::array<Delivery, count> deliveries;
     platform::Worker worker; // woken by the control step. Ends before what it uses
 };

@@ -159,10 +159,14 @@ void OvrinGUIEditor::requestRebuild()
     });
 }
 
+bool OvrinGUIEditor::isBusy() const
+{
+    return isControlHeld || is_menu_open(*this) || panels->isQuestionOpen() || isTypeinOpen();
+}
+
 void OvrinGUIEditor::rebuildIfPossible()
 {
-    const bool is_busy = isControlHeld || is_menu_open(*this) || panels->isQuestionOpen() || isTypeinOpen();
-    if (rebuildRequested && !is_busy && !synth.is_halted()) rebuildControls();
+    if (rebuildRequested && !isBusy() && !synth.is_halted()) rebuildControls();
 }
 
 void OvrinGUIEditor::rebuildControls()

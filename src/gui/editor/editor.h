@@ -68,6 +68,7 @@ public:
     Overlays& overlays() { return *panels; }
     void setupSkinFromEntry(const SkinCatalog::Entry&); // the default skin when it can't be read
     void reloadSkin();                                  // from its folder
+    void rescanFolders(); // aside. After that the skin is shown anew, or the default one when it has gone
 
     float zoomPercent() const { return zoomFactor; }
     const WindowZoom& zoomLimits() const { return limits; }
@@ -164,6 +165,7 @@ private:
     // ---- Following the engine (follow_engine.cpp)
     void timerCallback() override { runIdleCycle(); }
     void handleAsyncUpdate() override { rebuildIfPossible(); }
+    bool isBusy() const; // with the user, whose work would be lost with the controls
     void rebuildIfPossible();
     void restoreViewState();
     void followPatchRequest();
@@ -204,6 +206,7 @@ private:
     bool useSkin(std::shared_ptr<Ovrin::UI::Skin>);
     std::string useSkinOrDefault(const std::shared_ptr<Ovrin::UI::Skin>&);
     void tellOfUnreadableSkin();
+    void followFolders();
     void changeSkin(std::shared_ptr<Ovrin::UI::Skin>, const std::string& complaint);
     void drawIcon(juce::Graphics&, juce::Rectangle<int>) const;
 
@@ -226,7 +229,8 @@ private:
     bool editsModulation = false;
     int pointedParameter = -1; // the mouse is over its slider
     bool rebuildRequested = false;
-    bool isAttached = false; // to a window
+    bool awaitsFolders = false; // that are being read
+    bool isAttached = false;    // to a window
     bool isControlHeld = false;
     int patchCountdown = -1; // cycles until a patch that was asked for is missed; -1: none was
     std::multiset<int> openEdits;

@@ -1,10 +1,13 @@
 // The editor's skin and zoom.
 #include "common/layout/image_ids.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/editor.h"
+
+#include <algorithm>
 
 ColourFinder OvrinGUIEditor::colours() const
 {
@@ -78,6 +81,23 @@ void OvrinGUIEditor::setupSkinFromEntry(const SkinCatalog::Entry& entry)
 void OvrinGUIEditor::reloadSkin()
 {
     changeSkin(currentSkin, "Unable to load skin! Reverting the skin to Ovrin Classic.\n\nSkin error:\n");
+}
+
+void OvrinGUIEditor::rescanFolders()
+{
+    synth.storage.refresh_lists();
+    awaitsFolders = true;
+}
+
+void OvrinGUIEditor::followFolders()
+{
+    if (!awaitsFolders || isBusy() || synth.storage.installed_files()->is_refreshing()) return;
+    awaitsFolders = false;
+    SkinCatalog& catalog = SkinCatalog::get();
+    catalog.rescanForSkins(synth.storage);
+    const SkinCatalog::Entry present{{}, currentSkin->root, currentSkin->name, {}, {}};
+    const bool is_there = std::ranges::count(catalog.availableSkins(), present) > 0;
+    setupSkinFromEntry(is_there ? present : catalog.defaultEntry());
 }
 
 // ---- Zoom

@@ -33,6 +33,7 @@ void OvrinGUIEditor::runIdleCycle()
         tellWindows([](Window& window) { window.rebuildRequested = true; });
     if (typein && !isPresent(*typedSubject)) closeTypein(); // another effect has come
     followPatchRequest();
+    followFolders();
     rebuildIfPossible();
 
     followStatus();

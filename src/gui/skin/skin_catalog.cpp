@@ -33,13 +33,17 @@ std::vector<fs::path> find_skins(const FolderTree& tree, std::set<fs::path>& vis
     if (!tree.failure.empty())
         SkinCatalog::errorStream << "Unable to travese for skins in user directory: " << tree.failure << "\n";
     std::vector<fs::path> found;
-    for (const FolderTree::Folder& folder : tree.folders) {
+    for (const FolderTree::Folder& folder : tree.folders)
+        if (folder.parent >= 0 && folder.path.extension() == ".ovrin-skin") found.push_back(folder.path);
+    std::vector<fs::path> places(found.size());
+    platform::share_work(found.size(), [&](std::size_t i) {
         std::error_code gone;
-        if (folder.parent >= 0 && folder.path.extension() == ".ovrin-skin" &&
-            visited.insert(fs::canonical(folder.path, gone)).second)
-            found.push_back(folder.path);
-    }
-    return found;
+        places[i] = fs::canonical(found[i], gone);
+    });
+    std::vector<fs::path> skins;
+    for (std::size_t i = 0; i < found.size(); ++i)
+        if (visited.insert(places[i]).second) skins.push_back(found[i]);
+    return skins;
 }
 
 // The name and category that a skin gives itself.

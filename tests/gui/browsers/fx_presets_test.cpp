@@ -1,4 +1,5 @@
 #include "common/storage/fx_presets.h"
+#include "common/storage/installed_files.h"
 #include "installation.h"
 
 #include <gmock/gmock.h>
@@ -110,8 +111,8 @@ TEST_F(FxPresets, OfOthersAreReadWithCare)
     write("e.ovrfx", R"(name="beyond" type="99")");
     write("f.ovrfx", R"(type="1")");
     folder.write("user/FXSettings/g.ovrfx", "<single-fx><snap");
-    storage->refresh_lists();
-    take_messages(); // there are no wavetables
+    storage->installed_files()->refresh();
+    storage->installed_files()->finish_refresh();
     EXPECT_EQ(listed(fxt_delay), "Alpha; bravo; charlie; ");
 
     set(UserFxPresets::of_type(fxt_delay, *storage)[1].setting);

@@ -6,6 +6,7 @@
 #include "../support/mouse.h"
 #include "common/base/text.h"
 #include "common/storage/file_list.h"
+#include "common/storage/installed_files.h"
 #include "gui/controls/oscillator_display.h"
 #include "gui/controls/oscillator_display_wave.h"
 #include "gui/controls/wavetable_menu.h"
@@ -89,6 +90,7 @@ TEST(OscillatorDisplay, ShowsEveryType)
         auto& storage = players.back()->storage;
         players.back()->folder.write("wavetables/Voices/Glass Choir.wt", "");
         storage.refresh_lists();
+        storage.installed_files()->finish_refresh();
         copy_text(players.back()->slot.wavetable_display_name, "Glass Choir");
         displays.push_back(std::make_unique<COscillatorDisplay>(editor, storage, 0, 0));
         look.dress(*displays.back(), "osc.display");
@@ -116,6 +118,7 @@ TEST(OscillatorDisplay, StepsThroughWavetablesAndNamesThem)
     for (const char* name : {"A/First.wt", "A/Second.wt", "B/Third.wt"})
         player.folder.write(std::string("wavetables/") + name, "");
     player.storage.refresh_lists();
+    player.storage.installed_files()->finish_refresh();
     COscillatorDisplay display(editor, player.storage, 0, 0);
     look.dress(display, "osc.display");
     Mouse mouse(display);

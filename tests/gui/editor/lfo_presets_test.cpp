@@ -1,5 +1,6 @@
 #include "../../support/temporary_folder.h"
 #include "../support/messages.h"
+#include "common/storage/installed_files.h"
 #include "common/storage/modulator_presets.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
@@ -31,6 +32,7 @@ TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
     ModulatorPresetLibrary::savePresetFile("Bow & Arrow", synth.storage, 0, 0);
     folder.write("Modulator Presets/Envelope/Long/Tide.modpreset", "");
     synth.storage.refresh_lists();
+    synth.storage.installed_files()->finish_refresh();
 
     Menu menu = lfo_presets_menu(editor);
     EXPECT_THAT(

@@ -1,3 +1,4 @@
+#include "common/storage/installed_files.h"
 #include "common/storage/user_defaults.h"
 #include "menu_fixture.h"
 
@@ -255,7 +256,12 @@ TEST_F(Menus, ChangeSkins)
     skin("night", "Night", "Dark");
     skin("noon", "Noon", "Bright");
     folder.write("Skins/broken.ovrin-skin/skin.xml", "<ovrin-skin name=\"Broken\" version=\"2\">");
-    choose(settings_menu(editor, false), "Data folders > Rescan all data folders");
+    const auto rescan = [&](const Menu& menu, const char* path) {
+        choose(menu, path);
+        storage.installed_files()->finish_refresh();
+        editor.runIdleCycle();
+    };
+    rescan(settings_menu(editor, false), "Data folders > Rescan all data folders");
     choose(skins_menu(editor, false), "Dark > Night");
     EXPECT_EQ(editor.skin()->displayName, "Night");
     EXPECT_EQ(with_slashes(UserDefaults::get_string(storage, "defaultSkin", "")), "night.ovrin-skin/");
@@ -264,7 +270,7 @@ TEST_F(Menus, ChangeSkins)
 
     // It is deleted while it is in use.
     std::filesystem::remove_all(folder / "Skins/night.ovrin-skin");
-    choose(skins_menu(editor, false), "Rescan skins");
+    rescan(skins_menu(editor, false), "Rescan skins");
     EXPECT_EQ(editor.skin()->displayName, "Ovrin Classic");
 
     // Its owner has damaged the one that new windows are to have.

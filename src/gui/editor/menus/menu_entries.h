@@ -58,5 +58,3 @@ std::function<void()> changing(OvrinGUIEditor& editor, const Parameter& paramete
             editor.requestRebuild();
         });
 }
-
-void rescan_skins(OvrinGUIEditor&); // and shows the present one anew, or the default one when it is gone

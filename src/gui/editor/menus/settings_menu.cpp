@@ -37,10 +37,8 @@ void choose_user_folder(OvrinGUIEditor& editor)
 
 void rescan_all(OvrinGUIEditor& editor)
 {
-    OvrinStorage& storage = editor.synth.storage;
-    storage.refresh_lists();
-    storage.refresh_midi_mapping_list();
-    rescan_skins(editor);
+    editor.synth.storage.user_midi_mappings.clear(); // their menu reads them
+    editor.rescanFolders();
 }
 
 void add_folders(Menu& menu, OvrinGUIEditor& editor)

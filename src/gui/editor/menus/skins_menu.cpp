@@ -5,7 +5,6 @@
 #include "gui/editor/menus/menus.h"
 #include "gui/editor/menus/reports.h"
 
-#include <algorithm>
 #include <map>
 
 namespace
@@ -69,17 +68,6 @@ void add_developer_entries(Menu& menu, OvrinGUIEditor& editor)
 }
 }
 
-void rescan_skins(OvrinGUIEditor& editor)
-{
-    SkinCatalog& catalog = SkinCatalog::get();
-    catalog.rescanForSkins(editor.synth.storage);
-    const auto& skins = catalog.availableSkins();
-    const auto present =
-        std::ranges::find_if(skins, [&](const auto& entry) { return is_in_use(editor, entry); });
-    const SkinCatalog::Entry next = present == skins.end() ? catalog.defaultEntry() : *present;
-    editor.setupSkinFromEntry(next);
-}
-
 Menu skins_menu(OvrinGUIEditor& editor, bool for_developers)
 {
     Menu menu;
@@ -87,10 +75,7 @@ Menu skins_menu(OvrinGUIEditor& editor, bool for_developers)
     menu.add_separator();
     if (for_developers) add_developer_entries(menu, editor);
     menu.add("Reload current skin", editor.later([](OvrinGUIEditor& editor) { editor.reloadSkin(); }));
-    menu.add("Rescan skins", editor.later([](OvrinGUIEditor& editor) {
-        editor.synth.storage.refresh_lists();
-        rescan_skins(editor);
-    }));
+    menu.add("Rescan skins", editor.later([](OvrinGUIEditor& editor) { editor.rescanFolders(); }));
     menu.add_separator();
     menu.add("Open current skin folder...", editor.later([](OvrinGUIEditor& editor) {
         editor.openUrl(editor.skin()->root + editor.skin()->name);
