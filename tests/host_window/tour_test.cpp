@@ -120,6 +120,19 @@ TEST_F(Tour, AsksTheScreenLittleForATab)
     EXPECT_LT(requests_to_screen() - before, 40u);
 }
 
+TEST_F(Tour, MovesATextThroughTheClipboard)
+{
+    click(at("controls.patch.store"));
+    auto* name = find<DialogTextField>(*editor->overlays().contentOf(storePatchOverlay));
+    ASSERT_EQ(name->text(), "Init"); // and selected
+    click(at(*name), Button3);
+    choose({"Cut"});
+    EXPECT_EQ(name->text(), "");
+    click(at(*name), Button3);
+    choose({"Paste"});
+    EXPECT_EQ(name->text(), "Init");
+}
+
 TEST_F(Tour, ThroughASoundOfOnesOwn)
 {
     click(at("controls.patch_browser"));

@@ -51,7 +51,6 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
     setFont(getLatoAtSize(text_size));
     setJustification(juce::Justification::centredLeft);
     setIndents(3, 0);
-    setPopupMenuEnabled(false); // JUCE's own; there is one of ours
     setSelectAllWhenFocused(true);
     setText(drawable_text(text), false);
     setCaretPosition(0); // a long text is read from its beginning
@@ -59,11 +58,9 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
 
 void DialogTextField::mouseDown(const juce::MouseEvent& event)
 {
+    if (event.mods.isPopupMenu()) return showClipboardMenu(event.getPosition()); // in place of JUCE's
     TextEditor::mouseDown(event);
-    if (event.mods.isPopupMenu())
-        showClipboardMenu(event.getPosition());
-    else
-        take_keyboard(*this);
+    take_keyboard(*this);
 }
 
 // Only one field shows what is selected; its own menu still needs it.
@@ -85,7 +82,7 @@ void DialogTextField::showClipboardMenu(juce::Point<int> at)
             .enabled = enabled;
     };
     add(
-        "Cut", [](TextEditor& field) { field.cut(); }, selected);
+        "Cut", [](TextEditor& field) { field.cutToClipboard(); }, selected);
     add(
         "Copy", [](TextEditor& field) { field.copy(); }, selected);
     add(
