@@ -119,7 +119,7 @@ void AliasAdditive::mouseDrag(const juce::MouseEvent& event)
 
 void AliasAdditive::setHarmonic(const juce::MouseEvent& event)
 {
-    const bool resets = event.mods.isCtrlDown() || cursor.clicks(event) % 2 == 0;
+    const bool resets = event.mods.isCtrlDown() || cursor.clicks(event) == 2;
     const float value =
         resets ? 0.f : std::clamp(1.f - 2.f * event.position.y / float(getHeight()), -1.f, 1.f);
     const int before = std::exchange(dragged, harmonicAt(event.position.x));

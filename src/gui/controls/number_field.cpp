@@ -65,7 +65,7 @@ void CNumberField::mouseDown(const juce::MouseEvent& event)
         editOnce(mode().range.normalized(!getIntValue()));
         return;
     }
-    if (isTakenByMenu(event, true) || !event.mods.isLeftButtonDown() || cursor.clicks(event) > 1) return;
+    if (isTakenByMenu(event, true) || !event.mods.isLeftButtonDown() || cursor.clicks(event) == 2) return;
     cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
     position = value;
     beginEdit();

@@ -103,7 +103,7 @@ void StepEditor::mouseDown(const juce::MouseEvent& event)
     if (cells().contains(at)) {
         drag =
             buttons == juce::ModifierKeys(juce::ModifierKeys::rightButtonModifier) ? Drag::line : Drag::steps;
-        resets = cursor.clicks(event) % 2 == 0;
+        resets = cursor.clicks(event) == 2;
         cursor.press(event, Ovrin::UI::cursorKeptVisible(storage));
         if (drag == Drag::steps) dragStep(event);
     }

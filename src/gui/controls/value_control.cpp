@@ -44,7 +44,7 @@ bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_
 {
     const juce::ModifierKeys keys = event.mods;
     const bool plain = keys.isLeftButtonDown() && !keys.isRightButtonDown() && !keys.isMiddleButtonDown() &&
-                       !keys.isAnyModifierKeyDown() && !(has_double_click && cursor.clicks(event) >= 2);
+                       !keys.isAnyModifierKeyDown() && !(has_double_click && cursor.clicks(event) == 2);
     if (plain || !onModifierClick) return false;
     const SafePointer<juce::Component> here(this);
     const auto call = onModifierClick;

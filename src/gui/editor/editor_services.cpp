@@ -137,7 +137,7 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
             openMenuAtMouse(parameter_menu(*this, id));
         return true;
     }
-    if (event.getNumberOfClicks() >= 2) {
+    if (event.getNumberOfClicks() == 2) {
         if (editsDepthOf(id)) {
             synth.modulation.clear_modulation(id, view.modsource());
             refreshModulationDisplay();

@@ -74,7 +74,7 @@ void MSEGCanvas::mouseDown(const juce::MouseEvent& event)
         if (is_inside || pointed) openSegmentMenu(at);
         return;
     }
-    const bool is_double_click = cursor.clicks(event) % 2 == 0;
+    const bool is_double_click = cursor.clicks(event) == 2;
     if (is_double_click && place.is_on_time_axis(at)) return envelope.change(show_all);
     if (is_double_click && is_inside) {
         envelope.change([&](MSEGStorage& ms) {

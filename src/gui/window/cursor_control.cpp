@@ -13,7 +13,8 @@ bool cursorKeptVisible(const OvrinStorage& storage)
 int CursorControlAdapter::clicks(const juce::MouseEvent& event) const
 {
     const int counted = event.getNumberOfClicks();
-    return counted > dragged ? counted - dragged : counted;
+    const int since_drag = counted > dragged ? counted - dragged : counted;
+    return since_drag % 2 == 0 ? 2 : 1;
 }
 
 void CursorControlAdapter::press(const juce::MouseEvent& event, bool keep_visible)

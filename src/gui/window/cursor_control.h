@@ -16,7 +16,8 @@ bool cursorKeptVisible(const OvrinStorage&);
 class CursorControlAdapter
 {
 public:
-    // How often the mouse was pressed in a row: 2 for a double click, however quickly a drag came before it.
+    // 2 for the second press of a double click, else 1: also for a drag that comes quickly after a double
+    // click or before one.
     int clicks(const juce::MouseEvent&) const;
 
     void press(const juce::MouseEvent&, bool keep_visible);

@@ -139,24 +139,35 @@ TEST_F(Editor, KeysGiveClicksAnotherMeaning)
     EXPECT_EQ(cutoff.value.f, cutoff.default_value.f);
 }
 
-// Their defaults are for double clicks.
+// Their defaults are for double clicks, and can be left at once.
 TEST_F(Editor, DragsTwiceInARow)
 {
-    const Parameter& filter = patch.scene[0].filterunit[0].type;
+    const Parameter &filter = patch.scene[0].filterunit[0].type, &pan = patch.scene[0].pan;
     const std::tuple<int, juce::Point<float>> controls[] = {
+        {pan.id, at(pan)},
         {patch.polylimit.id, at(patch.polylimit, 0.3f)},
         {filter.id, at(filter, 0.1f)}, // its icon
         {Instrument::first_macro_id, at(*editor->buttonOf(ms_macro1), 0.1f, 0.9f)}};
     for (const auto& [id, place] : controls) {
-        const float before = synth.parameters.get_parameter01(id);
+        const auto now = [&, id = id] { return synth.parameters.get_parameter01(id); };
+        const auto drag_on = [&, place = place] {
+            for (int x = 10; x <= 30; x += 10) mouse.drag(place.x + float(x), place.y);
+            mouse.release(place.x + 30.f, place.y);
+        };
+        const float before = now();
         mouse.press(place);
-        for (int x = 10; x <= 30; x += 10) mouse.drag(place.x + float(x), place.y);
-        mouse.release(place.x + 30.f, place.y);
-        const float dragged = synth.parameters.get_parameter01(id);
+        drag_on();
+        const float dragged = now();
         EXPECT_NE(dragged, before) << id;
         mouse.press_soon_again(place.x, place.y);
         mouse.release(place);
-        EXPECT_EQ(synth.parameters.get_parameter01(id), dragged) << id;
+        EXPECT_EQ(now(), dragged) << id;
+
+        mouse.double_click(place);
+        EXPECT_EQ(now(), before) << id;
+        mouse.press_soon_again(place.x, place.y, 0, 3);
+        drag_on();
+        EXPECT_EQ(now(), dragged) << id;
     }
 }
 

@@ -59,9 +59,9 @@ public:
         if (target) target->mouseDoubleClick(event({x, y}, down));
         clicks = 1;
     }
-    void press_soon_again(float x, float y, int keys = 0)
+    void press_soon_again(float x, float y, int keys = 0, int presses = 2)
     {
-        clicks = 2;
+        clicks = presses;
         press(x, y, juce::ModifierKeys::leftButtonModifier, keys);
     }
     void turn_wheel(float x, float y, float distance, int keys = 0)
