@@ -1,8 +1,8 @@
 // What the synthesizer's window costs: opening it, a click on a tab, and standing there.
 #include "gui/editor/editor.h"
+#include "../../tests/gui/support/picture.h"
 #include "engine/synthesizer.h"
 #include "gui/window/look.h"
-#include "gui/window/picture.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,10 +1,10 @@
+#include "../gui/support/picture.h"
 #include "common/layout/connectors.h"
 #include "engine/synthesizer.h"
 #include "fuzz.h"
 #include "gui/editor/editor.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/look.h"
-#include "gui/window/picture.h"
 
 #include "../support/temporary_folder.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "../gui/support/mouse.h"
+#include "../gui/support/picture.h"
 #include "../stress/dice.h"
 #include "gui/window/menu.h"
-#include "gui/window/picture.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "gui/editor/editor.h"
+#include "../gui/support/picture.h"
 #include "common/storage/file_list.h"
 #include "engine/synthesizer.h"
 #include "gui/window/look.h"
-#include "gui/window/picture.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,16 +1,8 @@
 #include "gui/window/dialog_parts.h"
 
-#include "common/layout/colors.h"
 #include "gui/window/fonts.h"
 #include "gui/window/keyboard.h"
 #include "gui/window/menu.h"
-
-juce::Colour built_in_colour(const std::string& id)
-{
-    const auto colour = Ovrin::Skin::Color::colorByName(id);
-    return juce::Colour(juce::uint8(colour.r), juce::uint8(colour.g), juce::uint8(colour.b),
-                        juce::uint8(colour.a));
-}
 
 CTextButtonWithHover::CTextButtonWithHover(const std::string& title, const ColourFinder& colour,
                                            std::function<void()> on_click, float text_size)

@@ -7,7 +7,6 @@
 
 // Dialogs take their colours by the ids that skins know them by, such as "dialog.border".
 using ColourFinder = std::function<juce::Colour(const std::string& id)>;
-juce::Colour built_in_colour(const std::string& id);
 
 // A button with a word on it.
 class CTextButtonWithHover final : public juce::Button

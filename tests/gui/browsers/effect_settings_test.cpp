@@ -1,9 +1,9 @@
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/mouse.h"
+#include "../support/picture.h"
 #include "common/patch/patch.h"
 #include "gui/controls/effect_settings.h"
-#include "gui/window/picture.h"
 
 #include <gtest/gtest.h>
 

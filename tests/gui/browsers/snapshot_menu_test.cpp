@@ -2,10 +2,10 @@
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/mouse.h"
+#include "../support/picture.h"
 #include "common/storage/fx_presets.h"
 #include "gui/controls/fx_menu.h"
 #include "gui/controls/osc_menu.h"
-#include "gui/window/picture.h"
 #include "installation.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,5 @@
+#include "../support/picture.h"
 #include "gui/skin/artwork.h"
-#include "gui/window/picture.h"
 #include "skin_folder.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/window/picture.h"
+#include "picture.h"
 
 #include <cstdlib>
 

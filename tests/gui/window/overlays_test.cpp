@@ -1,6 +1,7 @@
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
+#include "common/layout/colors.h"
 #include "gui/window/fonts.h"
 #include "gui/window/overlays.h"
 
@@ -17,6 +18,11 @@ protected:
     template <class Part> Part* part_at(int x, int y)
     {
         return dynamic_cast<Part*>(window.getComponentAt(x, y));
+    }
+    static juce::Colour built_in_colour(const std::string& id)
+    {
+        const auto [name, r, g, b, a] = Ovrin::Skin::Color::colorByName(id);
+        return juce::Colour(juce::uint8(r), juce::uint8(g), juce::uint8(b), juce::uint8(a));
     }
     static void draw_icon(juce::Graphics& graphics, juce::Rectangle<int> area)
     {

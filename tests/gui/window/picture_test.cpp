@@ -1,4 +1,4 @@
-#include "gui/window/picture.h"
+#include "../support/picture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,11 @@
-#include "gui/window/picture.h"
+#pragma once
 
-juce::Image picture_of(juce::Component& component, float zoom)
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <string>
+
+// What a component looks like at a zoom (1 = 100 %), with everything in it. Needs no display.
+inline juce::Image picture_of(juce::Component& component, float zoom = 1.f)
 {
     const auto size = (component.getLocalBounds().toFloat() * zoom).getSmallestIntegerContainer();
     // Drawn by JUCE on every system, so the pictures are the same.
@@ -11,7 +16,8 @@ juce::Image picture_of(juce::Component& component, float zoom)
     return image;
 }
 
-bool write_png(const juce::Image& image, const std::string& path)
+// Replaces the file.
+inline bool write_png(const juce::Image& image, const std::string& path)
 {
     const juce::File file(juce::String::fromUTF8(path.c_str()));
     file.deleteFile();
