@@ -226,7 +226,7 @@ TEST(Mseg, EditsMoveNodesAndLoops)
         {env, [](M m) { unsplit_segment_at(m, 1.1, false); },               "2 1 1 | 0 0.5 0.5 0 | 1-1"},
         {env, [](M m) { unsplit_segment_at(m, 1.9, false); },               "1 2 1 | 0 1 0.5 0 | 2-1"},
         {env, [](M m) { unsplit_segment_at(m, 4.2, false); },               "1 1 1 | 0 1 0.5 0.5 | 2-2"},
-        {env, [](M m) { delete_segment_at(m, 0.5); },                       "1 1 1 | 1 0.5 0.5 0 | 1-1"},
+        {env, [](M m) { remove_segment(m, 0); },                            "1 1 1 | 1 0.5 0.5 0 | 1-1"},
         {env, [](M m) { extend_to(m, 4.5, 0.3f); },                         "1 1 1 1 0.5 | 0 1 0.5 0.5 0 0.3 | 2-2"},
         {lfo, [](M m) { extend_to(m, 4.5, 0.3f); },                         "0.25 0.25 0.25 0.25 | 0 1 0.5 0.5 0 | 2-2"},
         {env, [](M m) { m.segments[0].duration = 3; reverse_segments(m); }, "1 1 1 3 | 0 0.5 0.5 1 0 | 2-2"},
@@ -347,6 +347,6 @@ TEST(Mseg, DamagedRecordsStayInRange)
                 }
                 split_segment_at(ms, 0.5, 0.f);
                 unsplit_segment_at(ms, 0.7, false);
-                delete_segment_at(ms, 9.);
+                remove_segment(ms, 0);
             }
 }

@@ -162,8 +162,8 @@ void WindowThread::edit_patch()
     const double time = dice.share() * mseg.total_duration;
     if (dice.one_in(2))
         MSEGModel::split_segment_at(mseg, time, dice.share());
-    else
-        MSEGModel::delete_segment_at(mseg, time);
+    else if (mseg.n_activeSegments > 1)
+        MSEGModel::remove_segment(mseg, dice.below(mseg.n_activeSegments));
     if (dice.one_in(10)) MSEGModel::set_edit_mode(mseg, dice.below(2));
 }
 

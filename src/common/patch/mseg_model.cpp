@@ -333,11 +333,6 @@ void MSEGModel::remove_segment(MSEGStorage& ms, int index)
     if (ms.loopEnd > 0 && ms.loopEnd >= index) --ms.loopEnd;
 }
 
-void MSEGModel::delete_segment_at(MSEGStorage& ms, double time)
-{
-    if (ms.n_activeSegments > 1) remove_segment(ms, segment_index_at(ms, time));
-}
-
 void MSEGModel::split_segment_at(MSEGStorage& ms, double time, float value)
 {
     const int index = segment_index_at(ms, time);

@@ -99,7 +99,6 @@ void adjust_segment_duration(MSEGStorage&, int index, float delta, float snap, f
 void reset_control_point_at(MSEGStorage&, double time);
 bool insert_segment(MSEGStorage&, int before); // false: no room
 void remove_segment(MSEGStorage&, int index);
-void delete_segment_at(MSEGStorage&, double time); // the last one stays
 void split_segment_at(MSEGStorage&, double time, float value);
 void unsplit_segment_at(MSEGStorage&, double time, bool wrap_time); // removes the node nearest to the time
 void extend_to(MSEGStorage&, double time, float value); // envelopes only: a new segment at the end
