@@ -16,7 +16,7 @@ public:
         share = std::min(openness * openness * openness, 1.);
         box.set_length(1. + 9. * (1. - s[filter]));
 
-        const int chosen = s.choice(algorithm, int(std::size(types)));
+        const int chosen = s.choice(algorithm, std::size(types));
         if (chosen != type) start_anew();
         type = chosen;
         const auto& [interval, pattern] = intervals[type];

@@ -12,7 +12,7 @@ public:
         boost_gain = from_decibels(s[boost] * 12.);
         const double narrowness = 2. * s[focus] * s[focus] * s[focus];
         bandpass.set_bandpass(3515.775 / s.sample_rate, narrowness * narrowness + 0.0001);
-        curve = curves[s.choice(mode, 5)];
+        curve = curves[s.choice(mode, std::size(modes))];
         level = s[band_output];
         wet = s[mix];
     }

@@ -12,7 +12,7 @@ class Tiraval : public ReplacingFill, public RandDither
 public:
     void set(const Settings& s)
     {
-        const Colour& now = colours[s.choice(colour, 8)];
+        const Colour& now = colours[s.choice(colour, std::size(names))];
         const auto gain = [](double decibels) { return std::pow(10., decibels / 14); };
         input_gain.set(gain(now.input_trim + s[input] * 36. - 18.));
         output_gain.set(gain(now.output_trim + s[makeup] * 36. - 18. + 3.3));

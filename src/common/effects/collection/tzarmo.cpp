@@ -20,7 +20,7 @@ public:
 
         most_reduction = 1. / (s[depth] + 0.0001);
         low_share = s[filter];
-        plays_esses = s.choice(monitor, 2) == 1;
+        plays_esses = s.choice(monitor, std::size(monitors)) == 1;
     }
 
     d2 step(d2 in)

@@ -27,7 +27,7 @@ public:
         far_first = int(far);
         far_second = int(2 * far);
 
-        const int mode = s.choice(Vorrel::mode, 3);
+        const int mode = s.choice(Vorrel::mode, std::size(modes));
         clipped_level = mode == 0 ? 1. : mode == 1 ? 1. / gain : 0.;
         removed_level = mode == 2 ? 1. : 0.;
     }
