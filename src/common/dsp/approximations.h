@@ -126,8 +126,8 @@ inline f4 fast_exp(f4 x)
 {
     const f4 limited = clamp(x, -87.f, 88.f);
     const i4 n = to_int_nearest(limited * 1.44269504f);
-    const f4 rest =
-        (limited - to_float(n) * 0.693359375f) + to_float(n) * 0.000212194440f; // ln 2 in two parts
+    // ln 2 in two parts, of which the first times n is exact.
+    const f4 rest = (limited - to_float(n) * 0.693359375f) + to_float(n) * 0.000212194440f;
     const f4 scale = polynomial::power_of_two(n);
     return scale + scale * polynomial::exp2_minus_1(rest * 1.44269504f);
 }

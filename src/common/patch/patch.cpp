@@ -46,7 +46,7 @@ void init_lfo(LFOStorage& lfo)
     set_float(lfo.magnitude, 1.f);
     lfo.hold.value.f = lfo.hold.min_value.f;
     lfo.decay.value.f = 0.f;
-    lfo.trigmode.value.i = 1;
+    lfo.trigmode.value.i = lt_note;
     lfo.rate.deactivated = false;
 }
 

@@ -43,6 +43,7 @@ enum EffectType { fxt_off, fxt_delay, fxt_reverb1, fxt_phaser, fxt_rotary, fxt_d
                   fxt_nimbus, fxt_tape, fxt_treemonster, n_fx_types };
 enum LfoShape { ls_sine, ls_triangle, ls_square, ls_saw, ls_noise, ls_sample_hold, ls_envelope, ls_step_sequencer,
                 ls_mseg, ls_function };
+enum LfoTrigger { lt_free_running, lt_note, lt_random_phase };
 enum SceneMode { sm_single, sm_split, sm_dual, sm_channel_split };
 enum PlayMode { pm_poly, pm_mono, pm_mono_single_trigger, pm_mono_fingered, pm_mono_single_trigger_fingered, pm_latch };
 enum FilterConfiguration { fc_serial1, fc_serial2, fc_serial3, fc_dual1, fc_dual2, fc_stereo, fc_ring, fc_wide };

@@ -14,13 +14,6 @@ namespace
 constexpr float two_pi = 6.28318531f;
 constexpr std::uint32_t display_seed = 24301;
 
-enum TriggerMode
-{
-    freerun,
-    keytrigger,
-    random_phase
-};
-
 // Through y[2] at 0 and y[1] at 1, with y[3] before and y[0] after them.
 float cubic(const float (&y)[4], float x)
 {
@@ -97,15 +90,15 @@ void LfoModulationSource::attack()
     const StepLoop loop(*sequence);
     next_step = 0;
     double position = start_position(shape == ls_step_sequencer ? 0.f : local(settings->start_phase));
-    switch (is_display ? keytrigger : trigger_mode()) {
-    case freerun: {
+    switch (is_display ? lt_note : trigger_mode()) {
+    case lt_free_running: {
         position += cycles_of_song();
         const int length = std::max(loop.end - loop.start + 1, 1);
         const int past = int(std::fmod(std::floor(position), length));
         next_step = loop.start + (past < 0 ? past + length : past);
         break;
     }
-    case random_phase:
+    case lt_random_phase:
         position = start_position(local.context->rand_01());
         if (loop.end > 0) next_step = local.context->rand_int() % loop.end;
         break;
@@ -205,7 +198,7 @@ void LfoModulationSource::advance()
     retrigger_amp = retrigger_filter = false;
 
     // An LFO that stands still can be moved by hand.
-    if (!has_phase || (settings->rate.deactivated && trigger_mode() == keytrigger))
+    if (!has_phase || (settings->rate.deactivated && trigger_mode() == lt_note))
         go_to(start_position(local(settings->start_phase)) +
               (shape == ls_triangle && !settings->unipolar.value.b ? 0.25 : 0.));
 

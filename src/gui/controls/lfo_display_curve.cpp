@@ -15,7 +15,6 @@ constexpr Parameter LFOStorage::*parameters[] = {
     &LFOStorage::hold,    &LFOStorage::attack,   &LFOStorage::decay,       &LFOStorage::sustain,
     &LFOStorage::release,
 };
-constexpr int keytrigger = 1;
 constexpr int most_columns = 1000;
 constexpr float longest = 1000.f; // seconds. Damaged patches have times without an end
 
@@ -26,7 +25,7 @@ public:
     Note(OvrinStorage& storage, const LFOStorage& lfo, const LfoSettings& settings)
     {
         for (const auto parameter : parameters) values[(lfo.*parameter).scene_index] = (lfo.*parameter).value;
-        values[lfo.trigmode.scene_index].i = keytrigger;
+        values[lfo.trigmode.scene_index].i = lt_note;
         source.assign(storage, lfo, values, settings.steps, settings.mseg, true);
         source.attack();
     }
