@@ -1,5 +1,6 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/block_size.h"
+#include "common/dsp/character_filter.h"
 #include "common/dsp/moving_cut.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
@@ -279,7 +280,7 @@ TEST(OscillatorCharacterFilter, ColoursTheTrebleOnly)
         double gain[3];
         for (int character = 0; character < 3; ++character) {
             for (double frequency : {0.0005, 0.4}) {
-                OscillatorCharacterFilter<float> filter;
+                OscillatorCharacterFilter filter;
                 filter.init(character, rate);
                 gain[character] = decibels(
                     response(frequency, [&](float* l, float* r) { filter.process_block(l, r, 32); }));

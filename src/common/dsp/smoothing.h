@@ -55,19 +55,3 @@ template <class T> struct OnePoleLag
         value = target + T(distance.first());
     }
 };
-
-// The patch's "Character": a gentle first-order tone filter at the output of the oscillators.
-template <class T = float> struct OscillatorCharacterFilter
-{
-    int type = 1; // 0 warm, 1 neutral, 2 bright
-    bool enabled = false;
-    T b0 = 1, b1 = 0, a1 = 0;
-    bool restart = false; // the next block starts from its own first samples
-    T prev_out_left = 0, prev_in_left = 0, prev_out_right = 0, prev_in_right = 0;
-
-    void init(int character, float samplerate);
-    void process_block(float* left, float* right, int count);
-    void process_block_mono(float* block, int count); // from here both channels go on
-};
-extern template struct OscillatorCharacterFilter<float>;
-extern template struct OscillatorCharacterFilter<double>;

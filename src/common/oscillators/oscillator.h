@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/dsp/block_size.h"
-#include "common/dsp/smoothing.h"
+#include "common/dsp/character_filter.h"
 #include "common/parameters/declaration.h"
 #include "common/patch/sound_context.h"
 
@@ -35,7 +35,7 @@ struct NoteStart
 // its notes start and what they sound like; what all types share stands here.
 class Oscillator
 {
-    OscillatorCharacterFilter<> character_filter; // first: the voices of the types then lie well in the cache
+    OscillatorCharacterFilter character_filter; // first: the voices of the types then lie well in the cache
 
 public:
     alignas(16) float output_left[BLOCK_SIZE_OVERSAMPLED] = {};
