@@ -8,8 +8,6 @@ namespace control
 {
 namespace
 {
-using Feature = ParamDisplayFormat;
-
 constexpr auto integer = ValueKind::integer;
 constexpr auto boolean = ValueKind::boolean;
 constexpr auto floating = ValueKind::floating;
@@ -31,8 +29,6 @@ constexpr Scale in(const char* unit)
 constexpr Scale percent_between(const char* lowest, const char* middle, const char* highest)
 {
     Scale scale = linear("%", 100, Steps::hundredths);
-    scale.format.features =
-        Feature::min_label_shown | Feature::max_label_shown | Feature::default_label_shown;
     scale.format.min_label = lowest;
     scale.format.default_label = middle;
     scale.format.max_label = highest;
@@ -66,10 +62,10 @@ constexpr Scale left_to_right = percent_between("-100.00 % (Left)", "0.00 % (Ste
 constexpr Scale string_1_to_2 =
     percent_between("-100.00 % (String 1)", "0.00 % (Strings 1+2)", "100.00 % (String 2)");
 constexpr Scale percent_by_polarity{
-    DisplayKind::linear, Steps::hundredths, {.unit = "%", .scale = 100, .features = Feature::unipolar_view}};
+    DisplayKind::linear, Steps::hundredths, {.unit = "%", .scale = 100, .unipolar_view = true}};
 constexpr Scale cents = linear("cents", 100, Steps::hundredths);
 constexpr Scale cents_or_hertz = with_hertz(cents, 0.16f, Steps::cents_or_hertz);
-constexpr Scale semitones{DisplayKind::linear, Steps::semitones, {.features = Feature::unit_is_semitones}};
+constexpr Scale semitones{DisplayKind::linear, Steps::semitones, {.unit_is_semitones = true}};
 constexpr Scale semitones_or_hertz = with_hertz(semitones, 10, Steps::semitones_or_hertz);
 constexpr Scale octaves = linear("octaves", 1, Steps::tenths);
 constexpr Scale hertz = linear("Hz", 1, Steps::hertz);
@@ -78,16 +74,13 @@ constexpr Scale loudness{DisplayKind::decibel, Steps::loudness, {.unit = "dB"}};
 constexpr Scale frequency = pitch_in_hertz(440);
 constexpr Scale note_frequency = pitch_in_hertz(8.175798f);
 constexpr Scale external{DisplayKind::external, Steps::hundredths, {.decimals = 3}};
-constexpr Scale time{DisplayKind::exponential,
-                     Steps::time,
-                     {.unit = "s", .decimals = 3, .features = Feature::min_value_shown}};
+constexpr Scale time{
+    DisplayKind::exponential, Steps::time, {.unit = "s", .decimals = 3, .zero_at_minimum = true}};
 constexpr Scale fine_time = time.stepping(Steps::fine_time);
-constexpr Scale time_or_forever{DisplayKind::exponential,
-                                Steps::time,
-                                {.unit = "s",
-                                 .decimals = 3,
-                                 .features = Feature::min_value_shown | Feature::max_label_shown,
-                                 .max_label = "Forever"}};
+constexpr Scale time_or_forever{
+    DisplayKind::exponential,
+    Steps::time,
+    {.unit = "s", .decimals = 3, .max_label = "Forever", .zero_at_minimum = true}};
 constexpr Scale rate{DisplayKind::exponential,
                      Steps::rate,
                      {.unit = "Hz", .decimals = 3, .temposync_multiplier = -1, .modulation_ceiling = 4096},

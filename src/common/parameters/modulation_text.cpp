@@ -17,8 +17,6 @@ struct Parameter::Modulation
 
 namespace
 {
-using Feature = ParamDisplayFormat;
-
 // What a bipolar source reaches below and any source above the value.
 struct Reach
 {
@@ -94,28 +92,26 @@ std::string Parameter::exponential_modulation(const Modulation& modulation) cons
     const float ceiling = display.note_name_entry ? control::highest_modulated_frequency(range.max)
                                                   : display.modulation_ceiling;
     const auto shown = [&](float plain) {
-        if (plain <= range.min && display.features & Feature::min_value_shown)
-            return display.min_display_value;
+        if (plain <= range.min && display.zero_at_minimum) return 0.f;
         const float number = display.exp_a * std::exp2(display.exp_b * plain);
         return ceiling > 0.f ? std::min(number, ceiling) : number;
     };
     const float below = value.f - modulation.depth, above = value.f + modulation.depth;
     const Reach reach{shown(below), shown(value.f), shown(above)};
     const float difference = float(reach.above - reach.value);
-    const bool has_label = display.features & Feature::max_label_shown;
 
     switch (modulation.text) {
     case ModulationText::amount:
         return with_unit(difference);
     case ModulationText::slider:
-        if (has_label && above > range.max) return display.max_label;
+        if (display.max_label && above > range.max) return display.max_label;
         return (difference > 0.f ? "+" : "") + with_unit(difference);
     case ModulationText::range:
         break;
     }
     ModulationDisplayInfo& info = modulation.info;
     const std::string text = range_text(reach, decimals(), unit(), modulation.bipolar, info);
-    if (has_label) {
+    if (display.max_label) {
         if (value.f >= range.max) info.value = display.max_label;
         if (above >= range.max) info.value_plus = info.delta_plus = display.max_label;
         if (below >= range.max && modulation.bipolar) info.value_minus = info.delta_minus = display.max_label;

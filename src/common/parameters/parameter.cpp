@@ -139,7 +139,6 @@ void Parameter::set_type(int type)
 
     display_kind = info.scale.kind;
     display = info.scale.format;
-    if (display.note_name_entry) display.modulation_ceiling = control::highest_modulated_frequency(info.max);
 }
 
 void Parameter::set_user_data(ParamUserData* data)

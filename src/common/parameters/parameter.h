@@ -182,30 +182,17 @@ protected:
 
 struct ParamDisplayFormat
 {
-    enum Feature : std::uint64_t
-    {
-        min_label_shown = 1,
-        max_label_shown = 2,
-        default_label_shown = 4,
-        min_value_shown = 8,
-        max_value_shown = 16,
-        unit_is_semitones = 32,
-        unipolar_view = 64,
-    };
-
     const char* unit = "";
     const char* absolute_unit = "";
     float scale = 1.f;
     float exp_a = 1.f; // a 2^(b x)
     float exp_b = 1.f;
     int decimals = 2;
-    std::uint64_t features = 0;
     float temposync_multiplier = 1.f;
-    const char* min_label = "";
-    const char* max_label = "";
-    const char* default_label = "";
-    float min_display_value = 0.f;
-    float max_display_value = 0.f;
+    const char *min_label = nullptr, *default_label = nullptr, *max_label = nullptr; // in place of numbers
+    bool zero_at_minimum = false;   // whatever the formula says
+    bool unit_is_semitones = false; // or keys, in other scales
+    bool unipolar_view = false;
     float modulation_ceiling = -1.f; // none at or below 0
     bool note_name_entry = false;
     float extend_factor = 1.f;

@@ -10,8 +10,6 @@
 
 namespace
 {
-using Feature = ParamDisplayFormat;
-
 constexpr int high_precision = 6;
 }
 
@@ -33,7 +31,7 @@ bool Parameter::is_shown_absolute() const
 }
 bool Parameter::is_shown_unipolar() const
 {
-    return display.features & Feature::unipolar_view && !is_bipolar();
+    return display.unipolar_view && !is_bipolar();
 }
 bool Parameter::is_shown_synced() const
 {
@@ -48,8 +46,7 @@ float Parameter::linear_factor() const
 std::string Parameter::unit() const
 {
     if (is_shown_absolute()) return display.absolute_unit;
-    if (display.features & Feature::unit_is_semitones)
-        return storage && storage->semitones_are_keys() ? "keys" : "semitones";
+    if (display.unit_is_semitones) return storage && storage->semitones_are_keys() ? "keys" : "semitones";
     return display.unit;
 }
 
@@ -144,10 +141,9 @@ std::string Parameter::integer_text(int number) const
 
 std::string Parameter::linear_text(float plain) const
 {
-    if (plain == default_value.f && display.features & Feature::default_label_shown)
-        return display.default_label;
-    if (plain <= min_value.f && display.features & Feature::min_label_shown) return display.min_label;
-    if (plain >= max_value.f && display.features & Feature::max_label_shown) return display.max_label;
+    if (plain == default_value.f && display.default_label) return display.default_label;
+    if (plain <= min_value.f && display.min_label) return display.min_label;
+    if (plain >= max_value.f && display.max_label) return display.max_label;
 
     const float shown = extended(is_shown_unipolar() ? (plain + 1.f) * 0.5f : plain);
     return with_unit(shown * linear_factor());
@@ -158,16 +154,9 @@ std::string Parameter::exponential_text(float plain) const
     if (is_shown_synced()) return tempo_sync_notation(plain * display.temposync_multiplier);
 
     const Range range = float_range();
-    float number = display.exp_a * std::exp2(plain * display.exp_b);
-    if (plain >= range.max) {
-        if (display.features & Feature::max_label_shown) return display.max_label;
-        if (display.features & Feature::max_value_shown) number = display.max_display_value;
-    }
-    if (plain <= range.min) {
-        if (display.features & Feature::min_label_shown) return display.min_label;
-        if (display.features & Feature::min_value_shown) number = display.min_display_value;
-    }
-    return with_unit(number);
+    if (plain >= range.max && display.max_label) return display.max_label;
+    if (plain <= range.min && display.zero_at_minimum) return with_unit(0.f);
+    return with_unit(display.exp_a * std::exp2(plain * display.exp_b));
 }
 
 // Modulator frequency against a carrier of 1, or a frequency of its own.
