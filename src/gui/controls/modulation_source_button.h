@@ -37,7 +37,6 @@ public:
     // A button may stand for a second source.
     void setLabels(const std::string& own, const std::string& alternate = {});
     void useAlternate(bool);
-    bool usesAlternate() const { return alternateInUse; }
     int shownSource() const;
 
     void paint(juce::Graphics&) override;
