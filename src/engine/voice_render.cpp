@@ -1,8 +1,10 @@
 // The sound of a voice: oscillators, ring modulators and noise into the mixer,
 // and the mixer into its filter lane.
 
+#include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"
+#include "common/dsp/step_fade.h"
 #include "common/dsp/tables.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
@@ -119,15 +121,19 @@ void OvrinVoice::start_filter(int unit)
     std::fill_n(delay_lines[unit], size + comb_line_tail, 0.f);
     if (blocks == 0) return;
 
-    // The first echo of a sound that goes on already would be a step: the line holds a rise to it.
+    // The first echo of a sound that goes on already would be a step. So the line holds how the sound came:
+    // heard backwards, it fades out.
     const bool is_behind_a = unit == 1 && local_int(scene.fb_config) <= fc_serial3;
-    const float sound = is_wide ? heard_input(unit / 2)[0]
-                                : heard_input(unit % 2)[0] + (is_behind_a ? heard_input(0)[0] : 0.f);
-    constexpr int rise = 512;
-    for (int i = 0; i < rise; ++i) {
-        const float x = float(i) / float(rise);
-        delay_lines[unit][size - rise + i] = sound * x * x * (3.f - 2.f * x);
-    }
+    const float* const sound = heard_input(is_wide ? unit / 2 : unit % 2);
+    float backwards[BLOCK_SIZE_OVERSAMPLED], before[StepFade::length] = {};
+    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i)
+        backwards[BLOCK_SIZE_OVERSAMPLED - 1 - i] = sound[i] + (is_behind_a ? heard_input(0)[i] : 0.f);
+    StepFade fade;
+    fade.process(backwards, nullptr, BLOCK_SIZE_OVERSAMPLED);
+    fade.expect();
+    fade.process(before, nullptr, StepFade::length);
+    for (float& x : before) x = soft_clip(x); // as the comb does
+    std::reverse_copy(before, before + StepFade::length, delay_lines[unit] + size - StepFade::length);
 }
 
 void OvrinVoice::make_coefficients()

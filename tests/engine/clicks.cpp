@@ -18,7 +18,8 @@ static float sharpest_bend(const std::vector<float>& samples)
 
 using Change = std::function<void(Player&, SceneStorage&)>;
 
-static void expect_no_click(const std::string& what, const Change& before, const Change& now)
+// How much sharper a change bends the tone than it bends by itself.
+static float sharpness_of(const Change& before, const Change& now)
 {
     Player player;
     SceneStorage& scene = player.patch.scene[0];
@@ -39,7 +40,7 @@ static void expect_no_click(const std::string& what, const Change& before, const
     heard.insert(heard.end(), player.heard.begin(), player.heard.end());
     player.play(0.1f);
     const float tone = std::max(tone_before, sharpest_bend(player.heard));
-    EXPECT_LT(sharpest_bend(heard), 15.f * tone) << what;
+    return sharpest_bend(heard) / tone;
 }
 
 TEST(Clicks, AreNotHeard)
@@ -66,7 +67,7 @@ TEST(Clicks, AreNotHeard)
         {"all notes off", {}, [](Player& p, SceneStorage&) { p.synth.all_notes_off(); }},
         {"project", {}, [](Player& p, SceneStorage&) { p.synth.load_state(p.synth.save_state()); }},
     };
-    for (const auto& c : cases) expect_no_click(c.what, c.before, c.now);
+    for (const auto& c : cases) EXPECT_LT(sharpness_of(c.before, c.now), 10.f) << c.what;
 }
 
 // They know nothing of the sound that they join.
@@ -78,8 +79,8 @@ TEST(Clicks, AreNotHeardWhenAFilterIsChosen)
             scene.pan2.value.f = 0.f; // both sides on the one that is heard
         };
         const Change widen = [](Player& p, SceneStorage& scene) { p.set(scene.fb_config, fc_wide); };
-        expect_no_click("filter " + std::to_string(type), {}, choose);
-        expect_no_click("wide filter " + std::to_string(type), choose, widen);
+        EXPECT_LT(sharpness_of({}, choose), 3.f) << type;
+        EXPECT_LT(sharpness_of(choose, widen), 3.f) << type;
     }
 }
 

@@ -10,6 +10,8 @@
 class StepFade
 {
 public:
+    static constexpr int length = 512; // samples
+
     void expect() { is_expected = true; } // the next block may begin with a step
     void expect_another_sound()           // of which nothing was heard before
     {
@@ -23,44 +25,52 @@ public:
     {
         if (std::exchange(is_expected, false)) {
             place = 0;
-            sides[0].measure(left[0], is_another);
-            sides[1].measure(right ? right[0] : left[0], is_another);
+            sides[0].measure(left, is_another);
+            sides[1].measure(right ? right : left, is_another);
             is_another = false;
         }
         for (int i = 0; i < count && place < length; ++i, ++place) {
             const float x = 1.f - float(place) / float(length);
             const float rest = x * x * (3.f - 2.f * x);
-            left[i] = sides[0].lead_over(left[i], rest);
-            if (right) right[i] = sides[1].lead_over(right[i], rest);
+            left[i] = sides[0].lead_over(left[i], rest, place);
+            if (right) right[i] = sides[1].lead_over(right[i], rest, place);
         }
         sides[0].remember(left + count);
         sides[1].remember((right ? right : left) + count);
     }
 
 private:
-    static constexpr int length = 512; // samples
-
     struct Side
     {
         float level = 0.f;  // of the last blocks, about
         float last[3] = {}; // samples
         // At the start of the fade: a share of the new sound, and what comes in its place.
         float left_out = 0.f, added = 0.f;
+        // The wave turns into its new direction within so many samples: a corner would tick.
+        float corner = 0.f, turn = 1.f;
 
-        void measure(float next, bool is_another)
+        void measure(const float* next, bool is_another)
         {
-            constexpr float silence = 1e-4f;
-            left_out = added = 0.f;
+            constexpr float silence = 1e-4f, longest_turn = 128.f;
+            left_out = added = corner = 0.f;
             if (level < silence) return; // what begins after it may do so at once
             // The wave goes on with the smaller one of two slopes, or none:
             // the other may be one of its edges.
             const float now = last[2] - last[1], before = last[1] - last[0];
             const float slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
             const float expected = last[2] + slope;
-            left_out = is_another ? 1.f : std::min(std::fabs(expected - next) / level, 1.f);
-            added = expected - (1.f - left_out) * next;
+            left_out = is_another ? 1.f : std::min(std::fabs(expected - next[0]) / level, 1.f);
+            added = expected - (1.f - left_out) * next[0];
+            corner = slope - (1.f - left_out) * (next[1] - next[0]);
+            const float bend = 3.f * std::fabs(now - before); // by itself, as far as the next two samples
+            corner -= std::clamp(corner, -bend, bend);
+            turn = std::min(level / std::max(std::fabs(corner), 1e-9f), longest_turn);
         }
-        float lead_over(float sound, float rest) const { return sound + rest * (added - left_out * sound); }
+        float lead_over(float sound, float rest, int place) const
+        {
+            const float x = std::max(1.f - float(place) / turn, 0.f);
+            return sound + rest * (added - left_out * sound) + corner * float(place) * x * x;
+        }
 
         void remember(const float* end)
         {
