@@ -161,9 +161,9 @@ inline i4 pair_products(const std::int16_t* a, const std::int16_t* b)
 // The sum of a's lanes in the first lane, that of b's in the second, and so on.
 inline i4 sums(i4 a, i4 b, i4 c, i4 d)
 {
-    const i4 ab = _mm_unpacklo_epi32(a, b) + i4(_mm_unpackhi_epi32(a, b));
-    const i4 cd = _mm_unpacklo_epi32(c, d) + i4(_mm_unpackhi_epi32(c, d));
-    return _mm_unpacklo_epi64(ab, cd) + i4(_mm_unpackhi_epi64(ab, cd));
+    const i4 ab = i4(_mm_unpacklo_epi32(a, b)) + i4(_mm_unpackhi_epi32(a, b));
+    const i4 cd = i4(_mm_unpacklo_epi32(c, d)) + i4(_mm_unpackhi_epi32(c, d));
+    return i4(_mm_unpacklo_epi64(ab, cd)) + i4(_mm_unpackhi_epi64(ab, cd));
 }
 
 inline i4 to_int_nearest(f4 x) { return _mm_cvtps_epi32(x.v); } // ties to even

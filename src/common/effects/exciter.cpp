@@ -64,7 +64,7 @@ void ExciterEffect::update_parameters()
 // The level rises like the current through a diode.
 void ExciterEffect::excite()
 {
-    constexpr int size = oversampler.block_size;
+    constexpr int size = decltype(oversampler)::block_size;
     alignas(16) float current[2][size];
     float* const channels[] = {oversampler.left, oversampler.right};
     for (int side = 0; side < 2; ++side)
