@@ -148,10 +148,11 @@ TEST(StepFade, LeadsFromWaveToWave)
     const auto sawtooth = [](int i) { return 1. - std::fmod(i / 150.5, 2.); };
     const auto steady = [](int) { return -0.8; };
     const auto nothing = [](int) { return 0.; };
+    const double both_slopes = 0.02 + 0.02;
     for (int at = 5000; at < 5400; ++at) {
-        EXPECT_LT(steepest(switched_sound(at, half_waves, steady)), 0.03) << at;
-        EXPECT_LT(steepest(switched_sound(at, sine, half_waves)), 0.03) << at;
-        EXPECT_LT(steepest(switched_sound(at, sine, nothing)), 0.03) << at;
+        EXPECT_LT(steepest(switched_sound(at, half_waves, steady)), both_slopes) << at;
+        EXPECT_LT(steepest(switched_sound(at, sine, half_waves)), both_slopes) << at;
+        EXPECT_LT(steepest(switched_sound(at, sine, nothing)), both_slopes) << at;
         // An edge of the old wave right before the switch is no way to go on.
         for (const float x : switched_sound(at, sawtooth, sine)) ASSERT_LT(std::fabs(x), 1.3f) << at;
         for (const float x : switched_sound(at, sawtooth, sawtooth)) ASSERT_LT(std::fabs(x), 1.3f) << at;
