@@ -57,8 +57,8 @@ void ScenePlayer::refresh_values()
 
 void ScenePlayer::refresh_setup()
 {
-    for (OvrinVoice* voice : voices) voice->refresh_setup();
-    steps.expect();
+    for (OvrinVoice* voice : voices)
+        if (voice->refresh_setup()) steps.expect();
 }
 
 // ---- Voices

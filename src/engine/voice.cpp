@@ -6,6 +6,7 @@
 #include "common/storage/storage.h"
 
 #include <algorithm>
+#include <tuple>
 
 OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     : storage(storage), scene(storage.get_patch().scene[scene_index]),
@@ -200,12 +201,20 @@ void OvrinVoice::update_stage()
 
 // ---- When a switch of the patch changed
 
-void OvrinVoice::refresh_setup()
+bool OvrinVoice::refresh_setup()
 {
+    const auto heard = [this] {
+        std::array<int, SceneStorage::n_mixer_sources> routes;
+        for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
+            routes[i] = audible[i] ? local_int(scene.mixer[i].route) : -1;
+        return std::tuple(routes, fm_mode, std::to_array(osc_type));
+    };
+    const auto before = heard();
     modulate_local_values(); // parameters may have another meaning now
     choose_audible();
     create_oscillators();
     wire_fm();
+    return heard() != before;
 }
 
 void OvrinVoice::choose_audible()

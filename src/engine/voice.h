@@ -55,7 +55,7 @@ public:
     void set_release_velocity(int velocity) { release_velocity = velocity; }
 
     // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
-    void refresh_setup();
+    bool refresh_setup(); // true: something else is heard from now on
 
     bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
     bool is_gated() const { return gate; }

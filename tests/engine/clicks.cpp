@@ -104,3 +104,27 @@ TEST(Clicks, AreNotHeardWhenAChordTakesTheVoicesOfAnother)
     heard.insert(heard.end(), player.heard.begin(), player.heard.end());
     EXPECT_LT(sharpest_bend(heard), 0.02f);
 }
+
+// In a bright sound, what leads from one sound to another would be heard itself.
+TEST(Clicks, SwitchesOfWhatIsSilentLeaveABrightSoundAsItIs)
+{
+    const auto play = [](float seconds, const std::function<void(Player&)>& change) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        player.set(scene.osc[0].type, ot_fm3);
+        player.play(0.01f);
+        for (const int depth : {0, 2}) scene.osc[0].p[depth].value.f = 0.8f;
+        scene.mixer[2].level.value.f = 0.f;
+        player.synth.play_note(0, 57, 100, 0.f);
+        player.play(seconds);
+        change(player);
+        player.play(0.02f);
+        return player.heard;
+    };
+    for (float seconds = 0.1f; seconds < 0.11f; seconds += 0.0007f) {
+        const auto alone = play(seconds, [](Player&) {});
+        EXPECT_EQ(alone, play(seconds, [](Player& p) { p.set(p.patch.scene[1].mixer[2].mute, 0); }));
+        const auto beside = play(seconds, [](Player& p) { p.set(p.patch.scene[0].mixer[2].mute, 0); });
+        for (std::size_t i = 0; i < alone.size(); ++i) ASSERT_NEAR(alone[i], beside[i], 0.05f) << seconds;
+    }
+}

@@ -25,8 +25,8 @@ public:
     {
         if (std::exchange(is_expected, false)) {
             place = 0;
-            sides[0].measure(left, is_another);
-            sides[1].measure(right ? right : left, is_another);
+            sides[0].measure(left, count, is_another);
+            sides[1].measure(right ? right : left, count, is_another);
             is_another = false;
         }
         for (int i = 0; i < count && place < length; ++i, ++place) {
@@ -42,14 +42,14 @@ public:
 private:
     struct Side
     {
-        float level = 0.f;  // of the last blocks, about
-        float last[3] = {}; // samples
+        float level = 0.f, bend = 0.f; // of the last blocks, about: how loud, how sharply it turns by itself
+        float last[3] = {};            // samples
         // At the start of the fade: a share of the new sound, and what comes in its place.
         float left_out = 0.f, added = 0.f;
         // The wave turns into its new direction within so many samples: a corner would tick.
         float corner = 0.f, turn = 1.f;
 
-        void measure(const float* next, bool is_another)
+        void measure(const float* next, int count, bool is_another)
         {
             constexpr float silence = 1e-4f, longest_turn = 128.f;
             left_out = added = corner = 0.f;
@@ -58,12 +58,14 @@ private:
             // the other may be one of its edges.
             const float now = last[2] - last[1], before = last[1] - last[0];
             const float slope = now * before <= 0.f ? 0.f : std::fabs(now) < std::fabs(before) ? now : before;
-            const float expected = last[2] + slope;
-            left_out = is_another ? 1.f : std::min(std::fabs(expected - next[0]) / level, 1.f);
-            added = expected - (1.f - left_out) * next[0];
-            corner = slope - (1.f - left_out) * (next[1] - next[0]);
-            const float bend = 3.f * std::fabs(now - before); // by itself, as far as the next two samples
-            corner -= std::clamp(corner, -bend, bend);
+            // Beside the edges that both sounds have by themselves, a step of their size isn't heard.
+            float next_bend = 0.f;
+            for (int i = 2; i < count; ++i) next_bend = std::max(next_bend, bend_at(next + i));
+            const float own = 1.5f * std::min(bend, next_bend);
+            const float step = beyond(own, last[2] + slope - next[0]);
+            left_out = is_another ? 1.f : std::min(std::fabs(step) / level, 1.f);
+            added = step + left_out * next[0];
+            corner = beyond(own, slope - (1.f - left_out) * (next[1] - next[0]));
             turn = std::min(level / std::max(std::fabs(corner), 1e-9f), longest_turn);
         }
         float lead_over(float sound, float rest, int place) const
@@ -76,7 +78,10 @@ private:
         {
             std::copy_n(end - 3, 3, last);
             level = std::max(0.95f * level, std::fabs(last[2]));
+            bend = std::max(0.95f * bend, bend_at(last + 2));
         }
+        static float bend_at(const float* x) { return std::fabs(x[0] - 2.f * x[-1] + x[-2]); }
+        static float beyond(float limit, float x) { return x - std::clamp(x, -limit, limit); }
     };
     Side sides[2];
     int place = length; // within the fade
