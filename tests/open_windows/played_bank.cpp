@@ -45,7 +45,8 @@ void PlayedBank::play()
     for (int channel = 0; channel < 4; ++channel)
         for (int i = 0; i < buffer.getNumSamples(); ++i)
             buffer.setSample(channel, i, level * (2.f * dice.share() - 1.f));
-    if (dice.one_in(100)) // what comes in goes on where the effect is off, but not the side chain
+    // What comes in goes on where the effect is off, but not the side chain.
+    if (buffer.getNumSamples() > 0 && dice.one_in(100))
         buffer.setSample(dice.from(2, 3), 0, std::numeric_limits<float>::quiet_NaN());
 
     const std::lock_guard lock(processing);
