@@ -9,6 +9,7 @@
 #include "pluginterfaces/vst/ivstprocesscontext.h"
 
 #include <algorithm>
+#include <cmath>
 #include <exception>
 
 namespace vst3
@@ -114,12 +115,14 @@ tresult PLUGIN_API OvrinVst3Processor::process(ProcessData& data)
 void OvrinVst3Processor::updateTransport(const ProcessContext* context)
 {
     const auto has = [context](uint32 flags) { return context && (context->state & flags) == flags; };
+    const auto is_possible = [](double x) { return std::fabs(x) < 1e9; }; // no LFO finds its place beyond
     TimeData& time = synthesizer->time_data;
-    if (has(ProcessContext::kPlaying | ProcessContext::kProjectTimeMusicValid))
+    if (has(ProcessContext::kPlaying | ProcessContext::kProjectTimeMusicValid) &&
+        is_possible(context->projectTimeMusic))
         time.song_position = context->projectTimeMusic;
     time.time_sig_numerator = has(ProcessContext::kTimeSigValid) ? context->timeSigNumerator : 4;
     time.time_sig_denominator = has(ProcessContext::kTimeSigValid) ? context->timeSigDenominator : 4;
-    time.tempo = has(ProcessContext::kTempoValid) ? context->tempo : 120.;
+    time.tempo = has(ProcessContext::kTempoValid) && is_possible(context->tempo) ? context->tempo : 120.;
     synthesizer->update_tempo();
 }
 

@@ -300,9 +300,16 @@ TEST_F(FrontEnd, TheSongMovesOnWithTheBlocks)
     processor.process(call.data);
     EXPECT_DOUBLE_EQ(time.song_position, 16. + 4. * block);
 
+    context.state |= ProcessContext::kPlaying;
+    context.projectTimeMusic = context.tempo = std::numeric_limits<double>::infinity();
+    processor.process(call.data);
+    EXPECT_LT(time.song_position, 17.) << "no song is there";
+    EXPECT_EQ(time.tempo, 120.);
+
+    const double last_position = time.song_position;
     call.data.processContext = nullptr;
     processor.process(call.data);
-    EXPECT_DOUBLE_EQ(time.song_position, 16. + 4. * block);
+    EXPECT_DOUBLE_EQ(time.song_position, last_position);
     EXPECT_EQ(time.tempo, 120.);
     EXPECT_EQ(time.time_sig_numerator, 4);
     EXPECT_EQ(time.time_sig_denominator, 4);
