@@ -34,7 +34,7 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
       })
 {
     storage.user_default_overrides[std::string(preferences::high_precision.key)] = {0, ""};
-    storage.temposyncratio_inv = 1.f;
+    storage.follow_tempo(120.);
 
     controls.choose(fxt_delay);
     const auto add = [this](auto* parameter, int index) {
@@ -305,9 +305,7 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
 void OvrinfxAudioProcessor::readTempo()
 {
     const auto position = getPlayHead() ? getPlayHead()->getPosition() : juce::nullopt;
-    const float ratio = position ? float(position->getBpm().orFallback(0.) / 120.) : 0.f;
-    storage.temposyncratio = ratio > 0.f && std::isfinite(ratio) ? ratio : 1.f;
-    storage.temposyncratio_inv = 1.f / storage.temposyncratio;
+    storage.follow_tempo(position ? position->getBpm().orFallback(120.) : 120.);
 }
 
 void OvrinfxAudioProcessor::playBlock(float* left, float* right, bool is_on)

@@ -124,8 +124,7 @@ void OvrinSynthesizer::read_tempo()
     editor.time_sig_numerator.store(time_data.time_sig_numerator, std::memory_order_relaxed);
     editor.time_sig_denominator.store(time_data.time_sig_denominator, std::memory_order_relaxed);
     storage.songpos = time_data.song_position;
-    storage.temposyncratio = time_data.tempo >= 0.001 ? float(time_data.tempo / 120.) : 1.f;
-    storage.temposyncratio_inv = 1.f / storage.temposyncratio;
+    storage.follow_tempo(time_data.tempo);
 }
 
 void OvrinSynthesizer::all_notes_off()

@@ -42,6 +42,12 @@ public:
     SharedWord<float> temposyncratio = 1.f; // tempo / 120; displays follow it
     float temposyncratio_inv = 0.f;         // 0 until the host reports a tempo
     double songpos = 0.;
+    void follow_tempo(double beats_a_minute) // hosts may report what no song has: then it is 120
+    {
+        const bool is_possible = beats_a_minute >= 0.001 && beats_a_minute < 1e9;
+        temposyncratio = is_possible ? float(beats_a_minute / 120.) : 1.f;
+        temposyncratio_inv = 1.f / temposyncratio;
+    }
 
     static constexpr float vu_falloff = 0.997f; // of meters, in each block
 
