@@ -75,7 +75,6 @@ void ScenePlayer::reserve_voices()
 
 int ScenePlayer::render_voices()
 {
-    free_if([](const OvrinVoice& voice) { return voice.ends_at_once(); }); // a ramp of one block would click
     for (OvrinVoice* voice : voices) voice->process_block();
     return int(voices.size());
 }

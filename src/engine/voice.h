@@ -61,7 +61,6 @@ public:
     bool is_gated() const { return gate; }
     bool is_fast_released() const { return fast_released; }
     bool has_ended() const { return ended; }
-    bool ends_at_once() const { return amp_envelope.ends_at_once(); }
     int age() const { return blocks; } // since the start
     int release_age() const { return released_blocks; }
 

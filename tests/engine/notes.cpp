@@ -415,6 +415,30 @@ TEST(Notes, BeginAlike)
     for (std::size_t i = 0; i < first.size(); ++i) ASSERT_NEAR(again[i], first[i], 1e-3f) << i;
 }
 
+// Each note of a bass line has its punch.
+TEST(Notes, BeginAtOnceWhereTheyEndAnother)
+{
+    for (const int envelope_mode : {0, 1}) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        player.set(scene.polymode, pm_mono);
+        player.set(scene.adsr[0].mode, envelope_mode);
+        scene.adsr[0].decay.value.f = -4.f; // 62 ms
+        scene.adsr[0].sustain.value.f = 0.2f;
+        player.play(0.5f); // the master volume has settled
+        const auto level_at_the_start = [&] {
+            player.synth.play_note(0, 72, 100, 0.f);
+            player.play(0.006f);
+            return player.level();
+        };
+        const float alone = level_at_the_start();
+        for (float seconds = 0.2f; seconds < 0.22f; seconds += 0.0011f) {
+            player.play(seconds);
+            EXPECT_GT(level_at_the_start(), 0.8f * alone) << envelope_mode << " after " << seconds;
+        }
+    }
+}
+
 TEST(Notes, HaveTheSwitchesOfASceneThatWasNotPlaying)
 {
     Player player;

@@ -52,11 +52,6 @@ void AdsrEnvelope::fast_release()
     start_release(releasing_fast);
 }
 
-bool AdsrEnvelope::ends_at_once() const
-{
-    return stage == releasing_fast && settings->mode.value.i != 0; // an analog one is just discharged
-}
-
 void AdsrEnvelope::start_release(Stage kind)
 {
     release_level = get_output();
@@ -67,7 +62,8 @@ void AdsrEnvelope::start_release(Stage kind)
 void AdsrEnvelope::process_block()
 {
     // Each mode leaves the other one the level, so that a held note goes on when the mode is switched.
-    if (settings->mode.value.i != 0) {
+    // A fast release is the same in both.
+    if (settings->mode.value.i != 0 && stage != releasing_fast) {
         set_output(analog_level());
         if (discharges) {
             stage = decay;
@@ -142,7 +138,7 @@ float AdsrEnvelope::analog_level()
                              : share(settings->attack) * (supply - before);
     }
     else {
-        charge = stage == releasing ? before - share(settings->release) * before : 0.f;
+        charge -= share(settings->release) * before;
         discharges = false;
         if (charge < silent) {
             charge = 0.f;

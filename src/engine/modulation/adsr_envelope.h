@@ -18,7 +18,6 @@ public:
 
     bool is_gated() const { return stage <= decay; } // not released yet
     bool has_ended() const { return ended; }
-    bool ends_at_once() const; // within the next block, from wherever it is
 
 private:
     enum Stage
