@@ -28,6 +28,7 @@ void Mixer::take_input(bool voices_listen)
     auto& oversampled = storage.audio_in;
     auto& plain = storage.audio_in_non_os;
     if (!sound.input_connected) {
+        halfband_input.reset(); // it comes back after silence
         for (int channel = 0; channel < 2; ++channel) {
             clear_block_antidenormal(oversampled[channel], BLOCK_QUADS_OVERSAMPLED);
             clear_block_antidenormal(plain[channel], BLOCK_QUADS);

@@ -128,3 +128,20 @@ TEST(Clicks, SwitchesOfWhatIsSilentLeaveABrightSoundAsItIs)
         for (std::size_t i = 0; i < alone.size(); ++i) ASSERT_NEAR(alone[i], beside[i], 0.05f) << seconds;
     }
 }
+
+TEST(Clicks, ASideChainThatComesBackBringsNothingOld)
+{
+    Player player;
+    player.set(player.patch.scene[0].osc[0].type, ot_audio_input);
+    player.play(0.01f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    const auto play = [&](bool is_connected, float input) {
+        player.synth.input_connected = is_connected;
+        for (auto& channel : player.synth.input) std::ranges::fill(channel, input);
+        player.play(0.5f);
+        return *std::ranges::max_element(player.heard, {}, [](float x) { return std::fabs(x); });
+    };
+    play(true, 0.5f);
+    play(false, 0.f);
+    EXPECT_NEAR(play(true, 0.f), 0.f, 1e-4f);
+}
