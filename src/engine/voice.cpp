@@ -26,9 +26,11 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
     filter_envelope.attack();
     for (LfoModulationSource& lfo : lfos) lfo.attack();
 
-    // Every ramp of the first block starts from what the note begins with.
+    // Every ramp of the first block starts from what the note begins with, and a soft attack from silence.
+    const bool fades_in = amp_envelope.get_output() == 0.f;
     choose_audible();
     update_control_data();
+    if (fades_in) stage.gain = stage.gain_delta = 0.f;
     create_oscillators();
     wire_fm();
 }

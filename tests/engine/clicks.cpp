@@ -129,6 +129,30 @@ TEST(Clicks, SwitchesOfWhatIsSilentLeaveABrightSoundAsItIs)
     }
 }
 
+TEST(Clicks, AreNotHeardWhereASoftNoteBegins)
+{
+    for (const int envelope_mode : {0, 1}) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        player.set(scene.osc[0].retrigger, 0); // it begins anywhere in its wave
+        player.set(scene.adsr[0].mode, envelope_mode);
+        scene.adsr[0].attack.value.f = -5.f; // 31 ms
+        player.play(0.1f);
+        float start = 0.f, tone = 0.f;
+        for (int note = 0; note < 20; ++note) {
+            player.synth.play_note(0, 45, 100, 0.f);
+            player.play(0.1f);
+            player.heard.insert(player.heard.begin(), 2, 0.f); // the silence before it
+            start = std::max(start, sharpest_bend(player.heard));
+            player.play(0.1f);
+            tone = std::max(tone, sharpest_bend(player.heard));
+            player.synth.release_note(0, 45, 0);
+            player.play(0.1f);
+        }
+        EXPECT_LT(start, 30.f * tone) << envelope_mode;
+    }
+}
+
 TEST(Clicks, ASideChainThatComesBackBringsNothingOld)
 {
     Player player;
