@@ -58,7 +58,7 @@ void ScenePlayer::refresh_values()
 void ScenePlayer::refresh_setup()
 {
     for (OvrinVoice* voice : voices)
-        if (voice->refresh_setup()) steps.expect();
+        if (voice->refresh_setup()) steps.expect_another_sound();
 }
 
 // ---- Voices
@@ -98,7 +98,8 @@ void ScenePlayer::filter_voices(float* left, float* right)
                             .type_b = chosen(settings.filterunit[1].type),
                             .subtype_b = chosen(settings.filterunit[1].subtype),
                             .waveshaper = chosen(settings.wsunit.type)};
-    if (std::exchange(filter_stage, stage) != stage) steps.expect_another_sound();
+    const bool goes_on = voices.front()->age() > 1; // else all notes have just begun, and do so at once
+    if (std::exchange(filter_stage, stage) != stage && goes_on) steps.expect_another_sound();
 
     const int count = (int(voices.size()) + 3) / 4;
     const auto members = [this](int group) {

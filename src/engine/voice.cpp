@@ -206,17 +206,23 @@ void OvrinVoice::update_stage()
 bool OvrinVoice::refresh_setup()
 {
     const auto heard = [this] {
+        SourceSwitches sounds;
         std::array<int, SceneStorage::n_mixer_sources> routes;
-        for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
-            routes[i] = audible[i] ? local_int(scene.mixer[i].route) : -1;
-        return std::tuple(routes, fm_mode, std::to_array(osc_type));
+        for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
+            sounds[i] = audible[i] && local(scene.mixer[i].level) > 0.f;
+            routes[i] = sounds[i] ? local_int(scene.mixer[i].route) : -1;
+        }
+        const auto runs = oscillators_of(sounds);
+        std::array<int, n_oscs> types;
+        for (int i = 0; i < n_oscs; ++i) types[i] = runs[i] ? osc_type[i] : -1;
+        return std::tuple(routes, fm_mode, types);
     };
     const auto before = heard();
     modulate_local_values(); // parameters may have another meaning now
     choose_audible();
     create_oscillators();
     wire_fm();
-    return heard() != before;
+    return blocks > 0 && heard() != before;
 }
 
 void OvrinVoice::choose_audible()
@@ -234,11 +240,19 @@ void OvrinVoice::choose_audible()
     fm_mode = local_int(scene.fm_switch);
     if (any_solo && fm_mode != fm_off) fm_mode = local_on(mixer[mix_o1].solo) ? fm_2_to_1 : fm_off;
 
-    osc_runs[0] = audible[mix_o1] || audible[mix_ring12];
-    osc_runs[1] =
-        audible[mix_o2] || audible[mix_ring12] || audible[mix_ring23] || (fm_mode != fm_off && osc_runs[0]);
-    osc_runs[2] = audible[mix_o3] || audible[mix_ring23] || (fm_mode == fm_3_to_2_to_1 && osc_runs[1]) ||
-                  (fm_mode == fm_both_to_1 && osc_runs[0]);
+    osc_runs = oscillators_of(audible);
+}
+
+// Which of them these sources are made of, and what modulates them.
+std::array<bool, n_oscs> OvrinVoice::oscillators_of(const SourceSwitches& sources) const
+{
+    using enum SceneStorage::MixerSource;
+    const bool first = sources[mix_o1] || sources[mix_ring12];
+    const bool second =
+        sources[mix_o2] || sources[mix_ring12] || sources[mix_ring23] || (fm_mode != fm_off && first);
+    const bool third = sources[mix_o3] || sources[mix_ring23] || (fm_mode == fm_3_to_2_to_1 && second) ||
+                       (fm_mode == fm_both_to_1 && first);
+    return {first, second, third};
 }
 
 void OvrinVoice::create_oscillators()

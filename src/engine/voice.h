@@ -55,7 +55,7 @@ public:
     void set_release_velocity(int velocity) { release_velocity = velocity; }
 
     // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
-    bool refresh_setup(); // true: something else is heard from now on
+    bool refresh_setup(); // true: the note goes on with another sound
 
     bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
     bool is_gated() const { return gate; }
@@ -86,6 +86,8 @@ private:
         FilterCoefficientMaker maker;
     };
 
+    using SourceSwitches = std::array<bool, SceneStorage::n_mixer_sources>;
+
     float local(const Parameter& parameter) const { return local_values[parameter.scene_index].f; }
     int local_int(const Parameter& parameter) const { return local_values[parameter.scene_index].i; }
     bool local_on(const Parameter& parameter) const { return is_on(local_values[parameter.scene_index]); }
@@ -103,6 +105,7 @@ private:
     void update_output_gains();
     void update_stage();
     void choose_audible();
+    std::array<bool, n_oscs> oscillators_of(const SourceSwitches&) const;
     void create_oscillators();
     void wire_fm();
 
@@ -167,8 +170,8 @@ private:
     // Oscillators and mixer
     std::unique_ptr<Oscillator> osc[n_oscs];
     int osc_type[n_oscs] = {-1, -1, -1};
-    bool audible[SceneStorage::n_mixer_sources] = {};
-    bool osc_runs[n_oscs] = {};                    // heard, or needed by one that is
+    SourceSwitches audible{};
+    std::array<bool, n_oscs> osc_runs{};           // heard, or needed by one that is
     int route[SceneStorage::n_mixer_sources] = {}; // 0 filter A, 1 both, 2 filter B
     int fm_mode = fm_off;
     float noise_state[2][2] = {};

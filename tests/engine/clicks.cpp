@@ -51,6 +51,14 @@ TEST(Clicks, AreNotHeard)
         Change before, now;
     } cases[] = {
         {"mute", {}, [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); }},
+        {"mute behind a filter", // which rounds the step off
+         [](Player& p, SceneStorage& scene) {
+             p.set(scene.filterunit[0].type, 1);
+             scene.filterunit[0].cutoff.value.f = 12.f; // 880 Hz
+         },
+         [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); }},
+        {"no mute any more", [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); },
+         [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 0); }},
         {"waveshaper", {}, [](Player& p, SceneStorage& scene) { p.set(scene.wsunit.type, 1); }},
         {"configuration", {}, [](Player& p, SceneStorage& scene) { p.set(scene.fb_config, fc_stereo); }},
         {"low cut", [](Player&, SceneStorage& scene) { scene.lowcut.deactivated = false; },

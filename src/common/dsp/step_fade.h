@@ -13,10 +13,8 @@ public:
     static constexpr int length = 512; // samples
 
     void expect() { is_expected = true; } // the next block may begin with a step
-    void expect_another_sound()           // of which nothing was heard before
-    {
-        is_expected = is_another = true;
-    }
+    // One of which nothing was heard before, under notes that go on: it fades in, also from silence.
+    void expect_another_sound() { is_expected = is_another = true; }
     void reset() { *this = {}; }
     bool is_under_way() const { return is_expected || place < length; }
 
@@ -52,8 +50,9 @@ private:
         void measure(const float* next, int count, bool is_another)
         {
             constexpr float silence = 1e-4f, longest_turn = 128.f;
-            left_out = added = corner = 0.f;
-            if (level < silence) return; // what begins after it may do so at once
+            added = corner = 0.f;
+            left_out = is_another ? 1.f : 0.f;
+            if (level < silence) return; // what else begins after it may do so at once
             // The wave goes on with the smaller one of two slopes, or none:
             // the other may be one of its edges.
             const float now = last[2] - last[1], before = last[1] - last[0];
@@ -63,7 +62,7 @@ private:
             for (int i = 2; i < count; ++i) next_bend = std::max(next_bend, bend_at(next + i));
             const float own = 1.5f * std::min(bend, next_bend);
             const float step = beyond(own, last[2] + slope - next[0]);
-            left_out = is_another ? 1.f : std::min(std::fabs(step) / level, 1.f);
+            if (!is_another) left_out = std::min(std::fabs(step) / level, 1.f);
             added = step + left_out * next[0];
             corner = beyond(own, slope - (1.f - left_out) * (next[1] - next[0]));
             turn = std::min(level / std::max(std::fabs(corner), 1e-9f), longest_turn);
