@@ -218,6 +218,10 @@ double sharpest_corner(const std::vector<float>& x, size_t from)
 
 TEST(EveryOscillator, DoesNotClickWhenASettingJumps)
 {
+    const auto change_table = [](OscillatorPlayer& player) {
+        const OscillatorPlayer::Shape cosine = [](double x) { return std::cos(2. * std::numbers::pi * x); };
+        OscillatorPlayer::build(player.slot.wt, {cosine});
+    };
     const struct
     {
         Sound sound;
@@ -231,6 +235,8 @@ TEST(EveryOscillator, DoesNotClickWhenASettingJumps)
          [](auto& player) { player.slot.p[3].deactivated = false; }},
         {{"window, high cut on", ot_window, {{2, 8}, {4, 0.f}}},
          [](auto& player) { player.slot.p[4].deactivated = false; }},
+        {{"window, another wavetable", ot_window, {{2, 1}}}, change_table},
+        {{"wavetable, another one", ot_wavetable}, change_table},
         {{"window, another window", ot_window, {{2, 1}}}, [](auto& player) { player.set_int(2, 8); }},
         {{"alias, another wave", ot_alias, {{0, 10}}}, [](auto& player) { player.set_int(0, 0); }},
         {{"modern, another wave", ot_modern, {{0, 0.f}, {2, 1.f}}},

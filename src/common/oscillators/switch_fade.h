@@ -2,8 +2,8 @@
 
 #include "common/dsp/step_fade.h"
 
-// For what an oscillator can't glide to, like another wave: when it is chosen under a note, the sound moves
-// over within some milliseconds, as a step would click.
+// For what an oscillator can't glide to, like another wave or another wavetable: when it is chosen under a
+// note, the sound moves over within some milliseconds, as a step would click.
 class SwitchFade
 {
 public:

@@ -67,6 +67,7 @@ constinit const OscillatorDescription WavetableOscillator::description = {
 
 void WavetableOscillator::start_note(const NoteStart& start)
 {
+    switch_fade.restart();
     const bool slices = osc_storage->wt.flags & WavetableHeader::one_shot_sample;
     passes = osc_storage->p[p_unison_voices].value.i;
     start_voices(slices ? 1 : passes, start);
@@ -304,4 +305,5 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
         last_position = next_position;
     }
     finish_steps(steps, kept_by_integrator(samples, lost_in_cycle));
+    switch_fade.process(osc_storage->wt.number, output_left, stereo ? output_right : nullptr);
 }

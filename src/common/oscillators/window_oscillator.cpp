@@ -95,6 +95,7 @@ constinit const OscillatorDescription WindowOscillator::description = {
 
 void WindowOscillator::start_note(const NoteStart& start)
 {
+    switch_fade.restart();
     unison.set_voices(voices_of(start, std::min<int>(osc_storage->p[p_unison_voices].value.i, most_voices)));
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
@@ -120,6 +121,7 @@ void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool 
         if (fm) modulate(course, fm_depth);
         render_voices(course, pitch, drift, stereo, fm);
     }
+    switch_fade.process(osc_storage->wt.number, output_left, stereo ? output_right : nullptr);
     cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 

@@ -2,6 +2,7 @@
 
 #include "common/dsp/block_ops.h"
 
+#include <atomic>
 #include <bit>
 #include <cmath>
 #include <cstring>
@@ -96,6 +97,8 @@ bool WavetableData::build_from_data(std::span<const std::byte> source, const Wav
         built.halve_floats(*room, level);
         built.halve_ints(*room, level);
     }
+    static std::atomic<int> number{0};
+    built.number = ++number;
     built.ready = true;
     *this = std::move(built);
     return true;

@@ -50,6 +50,7 @@ public:
     int size_po2 = 0;
     int flags = 0;
     float dt = 0.f; // 1 / size
+    int number = 0; // copies have the same, other samples another one
 
     // Null where there is none. 16-bit tables begin with their padding.
     const float* table_f32(int level, int table) const
