@@ -5,7 +5,9 @@
 #include "vst3/parameter_ids.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstddef>
 #include <utility>
 
 namespace vst3
@@ -78,21 +80,56 @@ void HostEvents::dispatchEvent(const Event& event)
     }
 }
 
+namespace
+{
+// Hosts send each controller apart. Sorted, the values come as they are meant.
+struct ControllerValue
+{
+    int32 sample;
+    int32 turn;       // among those that the controller has for this moment
+    bool is_data;     // or whatever else: the numbers of registered parameters come first
+    std::size_t rest; // the host's order
+    int id;
+    ParamValue value;
+
+    auto operator<=>(const ControllerValue&) const = default;
+};
+
+bool is_number(int controller)
+{
+    return controller >= kCtrlNRPNSelectLSB && controller <= kCtrlRPNSelectMSB;
+}
+}
+
 void HostEvents::dispatchControllers(int32 limit)
 {
     if (limit <= controlled_until) return;
+    std::array<ControllerValue, 256> values; // hardly any block has more
+    std::size_t waiting = 0;
+    const auto dispatch_waiting = [&] {
+        std::sort(values.begin(), values.begin() + std::ptrdiff_t(waiting));
+        for (std::size_t i = 0; i < waiting; ++i) dispatchController(values[i].id, values[i].value);
+        waiting = 0;
+    };
     const int32 count = changes->getParameterCount();
     for (int32 i = 0; i < count; ++i) {
         IParamValueQueue* queue = changes->getParameterData(i);
         if (!queue || !is_midi_param(queue->getParameterId())) continue;
+        const int id = int(queue->getParameterId());
         const int32 points = queue->getPointCount();
-        int32 offset = 0;
+        int32 offset = 0, last_sample = -1, turn = 0;
         ParamValue value = 0.;
-        for (int32 point = 0; point < points; ++point)
-            if (queue->getPoint(point, offset, value) == kResultOk &&
-                withinCall(offset) >= controlled_until && withinCall(offset) < limit)
-                dispatchController(int(queue->getParameterId()), value);
+        for (int32 point = 0; point < points; ++point) {
+            if (queue->getPoint(point, offset, value) != kResultOk) continue;
+            const int32 sample = withinCall(offset);
+            turn = std::exchange(last_sample, sample) == sample ? turn + 1 : 0;
+            if (sample < controlled_until || sample >= limit) continue;
+            if (waiting == values.size()) dispatch_waiting();
+            values[waiting] = {sample, turn, !is_number(midi_controller(id)), waiting, id, value};
+            ++waiting;
+        }
     }
+    dispatch_waiting();
     controlled_until = limit;
 }
 

@@ -78,6 +78,21 @@ TEST_F(FrontEnd, ControllersOfTheSameMomentComeBetweenTheNotesBeforeAndAfter)
     EXPECT_EQ(engine->take_notes(), "block; release 0 60 0; all off; bend 0 8191; play 0 62 127 0; block");
 }
 
+// As a sequencer sends the whole set-up of MPE in one moment, and hosts list each controller apart.
+TEST_F(FrontEnd, ControllersComeInOrder)
+{
+    Call call(32);
+    const struct
+    {
+        int controller, offset, value;
+    } values[] = {{6, 9, 15},  {6, 20, 7},    {100, 9, 6}, {100, 9, 127},
+                  {101, 9, 0}, {101, 9, 127}, {64, 8, 127}};
+    for (const auto& v : values) call.changes.add(midi_id(v.controller), v.offset, v.value / 127.);
+    processor.process(call.data);
+    EXPECT_EQ(engine->take_notes(), "block; cc 0 64 127; cc 0 100 6; cc 0 101 0; cc 0 6 15; cc 0 100 127; "
+                                    "cc 0 101 127; cc 0 6 7");
+}
+
 TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
 {
     Call no_samples(0), no_bus(64);
