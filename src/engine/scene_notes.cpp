@@ -229,8 +229,9 @@ OvrinVoice* ScenePlayer::find_dispensable_voice() const
 {
     const auto rank = [](const OvrinVoice* voice) {
         if (voice->is_gated()) return std::pair(false, voice->age());
-        const int age = voice->is_fast_released() ? 0 : voice->release_age();
-        return std::pair(age > 0, age);
+        const bool stays = voice->is_fast_released() || voice->age() == 0;
+        const int age = stays ? 0 : 1 + voice->release_age(); // also one whose key has just gone up
+        return std::pair(!stays, age);
     };
     const auto first = std::ranges::max_element(voices, {}, rank);
     return first == voices.end() || rank(*first).second == 0 ? nullptr : *first;

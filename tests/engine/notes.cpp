@@ -213,6 +213,23 @@ TEST(Notes, TheLimitOfVoicesStealsTheOldest)
     EXPECT_NEAR(player.key_now(), 99.f, 0.01f);
 }
 
+// A sequencer releases the old one in the moment in which it plays the new one.
+TEST(Notes, OfAChordMakeRoomForTheNextOne)
+{
+    Player player;
+    player.set(player.patch.polylimit, 4);
+    player.synth.play_note(0, 40, 100, 0.f); // held all the time
+    for (const int chord : {60, 61, 62}) {
+        for (const int key : {chord, chord + 4, chord + 7}) {
+            player.synth.release_note(0, key - 1, 0);
+            player.synth.play_note(0, key, 100, 0.f);
+        }
+        player.play(0.1f);
+    }
+    for (const int key : {62, 66, 69}) player.synth.release_note(0, key, 0);
+    EXPECT_NEAR(player.key_now(), 40.f, 0.01f);
+}
+
 TEST(Notes, AreTunedByHostsAndChannels)
 {
     Player player;
