@@ -75,13 +75,21 @@ Tuning::Tuning(const Scale& scale, const KeyboardMapping& mapping) : scale(scale
     // An unmapped reference note counts as the degree below the root.
     const double offset = octaves_above_middle(mapping.reference_note).value_or(layout.of_degree(-1));
 
+    std::array<std::optional<double>, notes> places;
+    for (int i = 0; i < notes; ++i)
+        places[i] = i - 256 == mapping.reference_note ? offset : octaves_above_middle(i - 256);
+
+    // Unmapped keys lie between their neighbours, as bends and glides cross them.
+    const auto place_of = [&](int i) {
+        if (places[i]) return *places[i];
+        int below = i - 1, above = i + 1;
+        while (below >= 0 && !places[below]) --below;
+        while (above < notes && !places[above]) ++above;
+        if (below < 0 || above == notes) return offset - 1.; // it has none: half the reference frequency
+        return std::lerp(*places[below], *places[above], double(i - below) / double(above - below));
+    };
     for (int i = 0; i < notes; ++i) {
-        const int note = i - 256;
-        double octaves = reference;
-        if (note != mapping.reference_note) {
-            const auto place = octaves_above_middle(note);
-            octaves += place ? *place - offset : -1.; // unmapped keys play half the reference frequency
-        }
+        const double octaves = reference + (place_of(i) - offset);
         log_pitch_table[i] = std::clamp(octaves, -1000., 1000.); // finite for every scale
         pitch_table[i] = std::exp2(log_pitch_table[i]);
     }
