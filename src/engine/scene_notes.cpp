@@ -61,7 +61,7 @@ void ScenePlayer::release(int channel, int number, int velocity)
     if (key == keys.end() || !key->is_down) return;
     key->is_down = false;
     for (OvrinVoice* voice : voices)
-        if (voice->plays(channel, number)) voice->set_release_velocity(velocity);
+        if (voice->plays(channel, number)) voice->let_go(velocity);
 
     if (pedal_holds(channel)) {
         // It holds the sound, but a monophonic scene may return to a key that is still down.

@@ -276,6 +276,14 @@ void OvrinVoice::wire_fm()
 
 // ---- The end of a note
 
+void OvrinVoice::let_go(int velocity)
+{
+    release_velocity = velocity;
+    if (plays_main_channel()) return;
+    last_touch = *note.voice_channel; // which belongs to the next finger from now on
+    note.voice_channel = &last_touch;
+}
+
 void OvrinVoice::release()
 {
     amp_envelope.release();

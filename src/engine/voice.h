@@ -49,10 +49,10 @@ public:
     static void fill_group(QuadFilterState&, std::span<OvrinVoice* const>);
     static void take_from_group(const QuadFilterState&, std::span<OvrinVoice* const>);
 
+    void let_go(int velocity); // the key is up, but a pedal may hold the note
     void release();
     void fast_release();                                          // makes room for another voice
     void slide_to(int key, int channel, const MidiChannelState&); // legato
-    void set_release_velocity(int velocity) { release_velocity = velocity; }
 
     // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
     bool refresh_setup(); // true: the note goes on with another sound
@@ -146,6 +146,7 @@ private:
     bool gate = true, fast_released = false, ended = false;
     int blocks = 0, released_blocks = 0;
     int release_velocity = 0;
+    MidiChannelState last_touch; // of the finger that has left
 
     // Pitch, in semitones
     float pitch = 0.f;        // with the gliding key

@@ -221,6 +221,25 @@ TEST(Expression, AFingerMovesItsOwnNote)
     EXPECT_EQ(player.key_now(), -1.f);
 }
 
+// With MPE, its channel is centred for the next one.
+TEST(Expression, ANoteStaysWhereItsFingerLeftIt)
+{
+    for (const bool pedal : {false, true}) {
+        Player player;
+        player.patch.scene[0].adsr[0].release.value.f = 3.f; // 8 seconds
+        set_mpe(player);
+        if (pedal) player.synth.channel_controller(0, 64, 127);
+        player.synth.play_note(3, 60, 100, 0.f);
+        player.synth.pitch_bend(3, 1024); // 6 semitones
+        player.play(0.3f);
+        player.synth.release_note(3, 60, 0);
+        player.synth.pitch_bend(3, 0);
+        EXPECT_NEAR(player.key_now(), 66.f, 0.02f) << pedal;
+        player.synth.pitch_bend(0, 8191);
+        EXPECT_NEAR(player.key_now(), 68.f, 0.02f) << "the main channel still bends all";
+    }
+}
+
 TEST(Expression, GlidesGoOnFromWhereTheyAre)
 {
     Player player;
