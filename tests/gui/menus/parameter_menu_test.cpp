@@ -249,9 +249,10 @@ TEST_F(Menus, TeachControllers)
            "Assign macro to... > CC 120 ... 127 > CC 127 (Control 127 Mono Mode On)");
     EXPECT_EQ(storage.controllers[2], 127);
 
-    // MPE has its own use for one of them.
-    const std::string timbre = "CC 74 (Sound Control #5 Brightness / MPE Timbre)";
-    EXPECT_THAT(text_of(menu()), testing::HasSubstr("    " + timbre + "\n"));
+    // MPE has its own use for two of them.
+    const std::string both[] = {"CC 10 (Pan MSB)", "CC 74 (Sound Control #5 Brightness / MPE Timbre)"};
+    for (const std::string& own : both) EXPECT_THAT(text_of(menu()), testing::HasSubstr("    " + own + "\n"));
     storage.mpe_enabled = true;
-    EXPECT_THAT(text_of(menu()), testing::HasSubstr("    (" + timbre + " - RESERVED)\n"));
+    for (const std::string& own : both)
+        EXPECT_THAT(text_of(menu()), testing::HasSubstr("    (" + own + " - RESERVED)\n"));
 }

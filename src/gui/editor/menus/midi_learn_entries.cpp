@@ -53,7 +53,7 @@ bool is_learning(const OvrinGUIEditor& editor, int id)
 bool is_reserved(int controller, bool mpe)
 {
     constexpr int reserved[] = {0, 6, 32, 38, 64, 98, 99, 100, 101, 120, 123};
-    return std::ranges::count(reserved, controller) || (mpe && controller == 74);
+    return std::ranges::count(reserved, controller) || (mpe && (controller == 10 || controller == 74));
 }
 
 void add_controllers(Menu& menu, OvrinGUIEditor& editor, int id)
