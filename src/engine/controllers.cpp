@@ -108,8 +108,9 @@ void Controllers::configure(int channel, int value)
 {
     const MidiChannelState& state = channel_state[channel];
     if (state.nrpn_selected) return;
-    constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6;
-    if (state.rpn.number() == mpe_configuration)
+    constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6, upper_zone = 15;
+    const bool ends_upper_zone = channel == upper_zone && value == 0; // the lower one stays
+    if (state.rpn.number() == mpe_configuration && !ends_upper_zone)
         storage.mpe_enabled = value > 0;
     else if (state.rpn.number() == pitch_bend_sensitivity && channel == 1)
         storage.set_mpe_pitch_bend_range(value);

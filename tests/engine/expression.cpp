@@ -240,6 +240,17 @@ TEST(Expression, ANoteStaysWhereItsFingerLeftIt)
     }
 }
 
+TEST(Expression, ControllersWithoutAnUpperZoneKeepTheLowerOne)
+{
+    Player player;
+    set_mpe(player);
+    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 0}})
+        player.synth.channel_controller(15, controller, value);
+    player.synth.play_note(3, 60, 100, 0.f);
+    player.synth.pitch_bend(3, 1024);
+    EXPECT_NEAR(player.key_now(), 66.f, 0.02f);
+}
+
 TEST(Expression, GlidesGoOnFromWhereTheyAre)
 {
     Player player;
