@@ -24,9 +24,10 @@ public:
     virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
     virtual std::string get_parameter_name(int synth_id) const = 0;
     virtual std::string get_parameter_short_name(int synth_id) const = 0;
-    // Others get their meaning from it, like those of an effect from its type: automate it before them. The
-    // audio thread asks this, too.
-    virtual bool gives_meaning(int synth_id) const = 0;
+    // Some give others their meaning, as the type of an effect does: automate them before those, turn by
+    // turn from 0. The audio thread asks this, too.
+    static constexpr int turns = 3;
+    virtual int turn_of(int synth_id) const = 0;
 
     // ---- When to ask again
     virtual std::uint64_t parameter_signature() const = 0; // another one: some have new names or defaults

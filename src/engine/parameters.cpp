@@ -400,13 +400,14 @@ HostParameters::ParameterMeta InstrumentParameters::get_parameter_meta(int id) c
     return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized()};
 }
 
-bool InstrumentParameters::gives_meaning(int id) const
+// Types, then what may choose one of many effects, then all others.
+int InstrumentParameters::turn_of(int id) const
 {
-    if (!is_parameter(id)) return false;
-    const std::span<const FxStorage> slots = storage.get_patch().fx;
+    if (!is_parameter(id)) return 2;
     const int type = first_values[id].control_type;
-    return type == ct_fx_type || type == ct_filter_type || // and what may choose one of many effects:
-           std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; });
+    if (type == ct_fx_type || type == ct_filter_type || type == ct_oscillator_type) return 0;
+    const std::span<const FxStorage> slots = storage.get_patch().fx;
+    return std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; }) ? 1 : 2;
 }
 
 std::uint64_t InstrumentParameters::parameter_signature() const

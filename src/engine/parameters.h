@@ -49,7 +49,7 @@ public:
     ParameterMeta get_parameter_meta(int synth_id) const override;
     std::string get_parameter_name(int synth_id) const override;
     std::string get_parameter_short_name(int synth_id) const override;
-    bool gives_meaning(int synth_id) const override;
+    int turn_of(int synth_id) const override;
     std::uint64_t parameter_signature() const override;
     bool take_patch_change() override;
 

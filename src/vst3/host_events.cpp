@@ -159,11 +159,11 @@ void HostEvents::automate(int32 limit)
 {
     const int32 start = std::exchange(automated_until, limit), count = changes->getParameterCount();
     automation_goes_on = false;
-    for (const bool gives_meaning : {true, false})
+    for (int turn = 0; turn < HostParameters::turns; ++turn)
         for (int32 i = 0; i < count; ++i) {
             IParamValueQueue* queue = changes->getParameterData(i);
             if (!queue || is_midi_param(queue->getParameterId()) || echoes.is_held(queue->getParameterId()) ||
-                instrument.host_parameters().gives_meaning(int(queue->getParameterId())) != gives_meaning)
+                instrument.host_parameters().turn_of(int(queue->getParameterId())) != turn)
                 continue;
             automation_goes_on |= automate(*queue, start, limit);
             echoes.automate(queue->getParameterId());

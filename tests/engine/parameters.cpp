@@ -128,6 +128,19 @@ TEST(Parameters, ANewTypeOfOscillatorTakesWhatComesWithIt)
     EXPECT_EQ(osc.p[1].value.f, fresh.p[1].value.f);
 }
 
+// Hosts may send them in any order.
+TEST(Parameters, TakeTurnsWhereOneGivesOthersTheirMeaning)
+{
+    Player player;
+    const auto turn_of = [&](const Parameter& p) { return player.synth.parameters.turn_of(p.id); };
+    for (const OscillatorStorage& osc : player.patch.scene[1].osc)
+        EXPECT_LT(turn_of(osc.type), turn_of(osc.p[0]));
+    for (const FxStorage& slot : player.patch.fx) {
+        EXPECT_LT(turn_of(slot.type), turn_of(slot.p[0]));
+        EXPECT_LT(turn_of(slot.p[0]), turn_of(slot.p[1])) << "a member of a type";
+    }
+}
+
 // Patches of other versions and modulation may send them anywhere. What they do there has an end, and leaves
 // nothing behind.
 TEST(Parameters, PlayFarBeyondTheirRanges)

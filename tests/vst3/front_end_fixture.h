@@ -85,7 +85,7 @@ public:
         else
             set_parameter01(id, value);
     }
-    bool gives_meaning(int id) const override { return id == 7; }
+    int turn_of(int id) const override { return id == 7 ? 0 : id == 8 ? 1 : 2; }
     ParameterMeta get_parameter_meta(int) const override { return {0.5f}; }
     std::uint64_t parameter_signature() const override { return signature; }
     std::string get_parameter_name(int id) const override { return "Name " + std::to_string(id); }

@@ -230,9 +230,9 @@ TEST_F(FrontEnd, OldValuesDontComeBackOverNewerOnes)
 TEST_F(FrontEnd, WhatGivesOthersTheirMeaningIsAutomatedFirst)
 {
     Call call(0);
-    for (const ParamID id : {5, 7, 20483}) call.changes.add(id, 0, 0.25);
+    for (const ParamID id : {5, 8, 7, 20483}) call.changes.add(id, 0, 0.25);
     processor.process(call.data);
-    EXPECT_EQ(engine->take_notes(), "set 7 0.25; set 5 0.25; set 20483 0.25");
+    EXPECT_EQ(engine->take_notes(), "set 7 0.25; set 8 0.25; set 5 0.25; set 20483 0.25");
 }
 
 TEST_F(FrontEnd, TheSideChainIsHeardOneBlockLater)
