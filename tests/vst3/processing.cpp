@@ -166,6 +166,8 @@ TEST_F(FrontEnd, ControllersComeAsParameters)
         processor.process(call.data);
         EXPECT_EQ(engine->take_notes(), c.expected);
     }
+    EXPECT_EQ(processor.setParamNormalized(midi_id(7), 0.5), kResultOk);
+    EXPECT_EQ(engine->take_notes(), "") << "the window has no use for them";
 }
 
 TEST_F(FrontEnd, AutomationFollowsItsLines)
