@@ -298,7 +298,10 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
     };
     struct Slot final : EffectSlot
     {
-        explicit Slot(EffectPlayer& player) : EffectSlot(player.context, player.slot), player(player) {}
+        explicit Slot(EffectPlayer& player, Place place = in_the_way)
+            : EffectSlot(player.context, player.slot, place), player(player)
+        {
+        }
         std::unique_ptr<Effect> create(int, int) const override
         {
             return std::make_unique<HeldSound>(&player.context, &player.slot, nullptr);
@@ -328,6 +331,15 @@ TEST(EffectSlot, RenewsWhatResetsSlowly)
     EXPECT_NEAR(slot.play(1.f), 1.f, 0.01f);
     EXPECT_NEAR(slot.play(0.f), 1.f, 0.01f); // it holds again
     EXPECT_EQ(float(player.slot.p[2].value.f), 0.7f);
+
+    // A send plays no blocks until something is sent there, but it fades in all the same.
+    Slot send(player, EffectSlot::on_a_side);
+    send.reload();
+    ASSERT_EQ(send.play(1.f), 1.f);
+    send.reset();
+    send.work();
+    send.update();
+    EXPECT_LT(send.play(1.f), 0.5f);
 }
 
 // Hosts change the rate of an instance that has been playing.

@@ -339,6 +339,7 @@ void EffectSlot::reset()
     if (!effect->resets_slowly()) return effect->reset();
 
     awaits_new = true;
+    presence.restart_at(0.f); // the new one fades in where a sound is under way
     const std::lock_guard lock(requests);
     if (stage == Stage::settled)
         ask({.type = slot.type.value.i, .member = present_member(), .is_reset = true});
