@@ -34,6 +34,7 @@ void OvrinSynthesizer::process_control()
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
     controllers.glides.step();
+    parameters.glides.step(storage.samplerate);
 
     // First: the new values are surely there then.
     const bool switched = take(storage.get_patch().setup_changed);
@@ -63,6 +64,7 @@ void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 {
     OvrinPatch& patch = storage.get_patch();
     patch.copy_global_values(patch.global_values());
+    parameters.glides.lead(patch.global_values(), 0, n_global_params);
     modulation.prepare_modsource_doprocess(playing.mask());
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene]) players[scene].run_sources();

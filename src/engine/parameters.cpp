@@ -10,6 +10,7 @@
 #include "engine/pending_changes.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace
@@ -119,7 +120,8 @@ bool changes_controls(int control_type)
 InstrumentParameters::InstrumentParameters(OvrinStorage& storage, EffectRack& effects,
                                            PendingChanges& changes, EditorSync& editor,
                                            InstrumentOwner* owner)
-    : storage(storage), effects(effects), changes(changes), editor(editor), owner(owner)
+    : glides(storage.get_patch()), storage(storage), effects(effects), changes(changes), editor(editor),
+      owner(owner)
 {
 }
 
@@ -234,6 +236,9 @@ bool InstrumentParameters::change_parameter(int id, float normalised, Origin ori
     choose_value(parameter, normalised, snap);
     if (parameter.value.i == old && !is_replaced(parameter)) return false; // hosts repeat themselves
 
+    const bool glides_there = parameter.value_kind == ValueKind::floating && !parameter.temposync;
+    if (origin == Origin::editor && glides_there)
+        glides.start(parameter, parameter.value.f - std::bit_cast<float>(old));
     change_what_depends_on(parameter, old);
     const bool rebuild = changes_controls(parameter.control_type);
     if (origin == Origin::editor) return rebuild;

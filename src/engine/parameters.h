@@ -3,6 +3,7 @@
 #include "common/base/shared_word.h"
 #include "common/parameters/filter_types.h"
 #include "common/patch/records.h"
+#include "engine/edit_glides.h"
 #include "engine/host_parameters.h"
 
 #include <array>
@@ -38,6 +39,7 @@ public:
     void follow_controller(int synth_id, float normalised);
     // Once after a choice that ends the notes of a scene, or would if it didn't go on playing.
     bool take_scene_release(int scene, bool plays);
+    EditGlides glides; // to what the editor has set
 
     // ---- For hosts
     float get_parameter01(int synth_id) const override;

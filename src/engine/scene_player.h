@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+class EditGlides;
 class OvrinPatch;
 class OvrinStorage;
 
@@ -18,7 +19,7 @@ class OvrinStorage;
 class ScenePlayer
 {
 public:
-    ScenePlayer(OvrinStorage&, int scene, const MidiChannels&);
+    ScenePlayer(OvrinStorage&, int scene, const MidiChannels&, EditGlides&);
     ~ScenePlayer();
 
     // ---- Keys (scene_notes.cpp). Those that were pressed elsewhere may be released here too.
@@ -84,6 +85,7 @@ private:
     SceneStorage& settings;
     const int scene;
     const MidiChannels& channels;
+    EditGlides& glides;
 
     std::vector<Key> keys;       // down or sustained, in the order of their strikes
     std::optional<int> last_key; // where a glide begins

@@ -146,5 +146,6 @@ void OvrinSynthesizer::stop_all_sound()
     for (ScenePlayer& player : players) player.stop();
     effects.reset_all();
     controllers.glides.forget();
+    parameters.glides.finish(0, n_total_params);
     mixer.reset();
 }

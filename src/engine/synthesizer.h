@@ -123,8 +123,8 @@ private:
     std::atomic<bool> extra_outputs{true};
 
     Controllers controllers{storage, sources, parameters, editor};
-    std::array<ScenePlayer, n_scenes> players{
-        {{storage, 0, controllers.channels()}, {storage, 1, controllers.channels()}}};
+    std::array<ScenePlayer, n_scenes> players{{{storage, 0, controllers.channels(), parameters.glides},
+                                               {storage, 1, controllers.channels(), parameters.glides}}};
     Mixer mixer{storage, effects, editor, *this};
 
     std::atomic<bool> has_stopped{false}; // but what played hasn't been ended yet

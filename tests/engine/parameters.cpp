@@ -210,6 +210,31 @@ TEST(Parameters, GlideToWhereAutomationLeadsThem)
     EXPECT_NEAR(rate.get_value_normalized(), 0.5f, 0.02f);
 }
 
+TEST(Parameters, AreHeardToGlideWhereTheEditorSetsThem)
+{
+    Player player;
+    const Parameter& volume = player.patch.scene[0].volume;
+    const auto level_after = [&](float seconds) {
+        player.play(seconds);
+        player.play(0.005f);
+        return player.level();
+    };
+    player.synth.play_note(0, 69, 100, 0.f);
+    const float loud = level_after(0.5f);
+    player.synth.parameters.edit_parameter(volume.id, 0.f);
+    EXPECT_EQ(volume.value.f, 0.f) << "projects and hosts have the new value at once";
+    EXPECT_GT(level_after(0.f), 0.3f * loud);
+    EXPECT_LT(level_after(0.05f), 1e-3f * loud);
+
+    // So do notes that begin in silence.
+    player.synth.release_note(0, 69, 0);
+    player.play(0.1f);
+    player.synth.parameters.edit_parameter(volume.id, 1.f);
+    player.synth.play_note(0, 69, 100, 0.f);
+    const float start = level_after(0.f);
+    EXPECT_NEAR(start, level_after(0.1f), 0.1f * start);
+}
+
 // Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
 TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
 {
@@ -360,6 +385,21 @@ TEST(ParameterThreads, WhoeverLooksSeesOnePatch)
     looking.unlock();
     player.play(0.01f);
     EXPECT_EQ(osc.type.value.i, ot_string);
+}
+
+TEST(ParameterThreads, TheEditorMovesWhatPlays)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 0.f);
+    const Player::Background audio(player.synth);
+    const Parameter &volume = player.patch.volume, &pan = player.patch.scene[0].pan;
+    for (int i = 0; i <= 200; ++i) {
+        for (const Parameter* moved : {&volume, &pan})
+            player.synth.parameters.edit_parameter(moved->id, float(i) / 200.f);
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+    }
+    EXPECT_EQ(volume.value.f, volume.max_value.f);
+    EXPECT_EQ(pan.value.f, pan.max_value.f);
 }
 
 TEST(ParameterThreads, ANewEffectHasItsNamesWhenItIsAnnounced)
