@@ -207,12 +207,32 @@ TEST_P(AllEffects, LeaveTheInputAloneAtMixZero)
     for (const char* when : {"at the first start", "after a stop"}) {
         const std::size_t from = player.played;
         player.play(200, music);
-        for (std::size_t i = 0; i < player.left.size(); ++i) {
-            ASSERT_NEAR(player.left[i], music(0, from + i), 1e-5) << when;
-            ASSERT_NEAR(player.right[i], music(1, from + i), 1e-5) << when;
+        std::size_t late = 0; // some samples, as the wet sound is
+        while (late < 40 && std::fabs(player.left[1000] - music(0, from + 1000 - late)) > 1e-5) ++late;
+        for (std::size_t i = late; i < player.left.size(); ++i) {
+            ASSERT_NEAR(player.left[i], music(0, from + i - late), 1e-5) << when;
+            ASSERT_NEAR(player.right[i], music(1, from + i - late), 1e-5) << when;
         }
         player.effect->reset();
     }
+}
+
+// Whatever of the wet sound is as it came would be cancelled by a dry one that is earlier.
+TEST(EffectMix, IsNotHollow)
+{
+    const auto level = [](int type, float mix, double hertz) {
+        EffectPlayer player(type);
+        for (int n = 0; n < n_fx_params; ++n)
+            if (player.slot.p[n].get_label() == "Mix") player.set(n, mix);
+        player.play(300, [hertz](int, std::size_t i) {
+            return 0.01 * std::sin(2. * std::numbers::pi * hertz * double(i) / 48000.);
+        });
+        return rms({player.left.begin() + 4800, player.left.end()});
+    };
+    for (const int type : {fxt_tape, fxt_tarn})
+        for (const double hertz : {400., 800., 2400., 6300.})
+            EXPECT_GT(level(type, 0.5f, hertz), 0.45 * (level(type, 0.f, hertz) + level(type, 1.f, hertz)))
+                << type << " at " << hertz;
 }
 
 TEST(EffectGains, StartAtTheirSettings)

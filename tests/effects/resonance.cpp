@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/effects/shared/late_mix.h"
 
 #include <gtest/gtest.h>
 
@@ -79,7 +80,7 @@ TEST(Resonator, IsMixedInOrTakenAway)
     taken.set(11, -1.f);
     for (EffectPlayer* player : {&added, &taken}) player->play(300, sine(700.));
     for (std::size_t i = 4800; i < added.left.size(); ++i)
-        ASSERT_NEAR(added.left[i] + taken.left[i], 2. * sine(700.)(0, i), 1e-5) << i;
+        ASSERT_NEAR(added.left[i] + taken.left[i], 2. * sine(700.)(0, i - LateMix::resampling), 1e-5) << i;
 }
 
 // One comb at a time, plucked with a click.

@@ -53,7 +53,7 @@ void CombulatorEffect::init()
     gains[0] = gains[1] = 0.f;
     tone_lowpass.reset();
     tone_highpass.reset();
-    mix_ramp.restart();
+    output.restart();
 }
 
 // Megabytes would take too long at once: before the combs read what lies before the new sound, it is cleared
@@ -83,8 +83,8 @@ void CombulatorEffect::process(float* left, float* right)
     mix_combs(filtered, wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
     colour(wet[0], wet[1]);
-    mix_ramp.set_target_smoothed(limited_value(mix));
-    mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
+    output.set(limited_value(mix), LateMix::resampling);
+    output.process(wet[0], wet[1], left, right);
 }
 
 void CombulatorEffect::add_noise(float* left, float* right)

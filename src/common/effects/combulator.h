@@ -7,6 +7,7 @@
 #include "common/effects/effect.h"
 #include "common/effects/shared/delay_line.h"
 #include "common/effects/shared/filter_trio.h"
+#include "common/effects/shared/late_mix.h"
 
 // Three tuned combs side by side that the input, and noise in its shape, make sound like strings or pipes.
 class CombulatorEffect final : public Effect
@@ -61,5 +62,5 @@ private:
     float envelope_keep = 0.f;
     f4 gains[2] = {}; // of the combs in each channel
     BiquadFilter tone_lowpass, tone_highpass;
-    BlockLinearInterpolator mix_ramp;
+    LateMix output;
 };

@@ -37,7 +37,7 @@ void ResonatorEffect::init()
     upsampler.reset();
     downsampler.reset();
     output_ramp.restart();
-    mix_ramp.restart();
+    output.restart();
 }
 
 void ResonatorEffect::process(float* left, float* right)
@@ -56,8 +56,8 @@ void ResonatorEffect::process(float* left, float* right)
 
     output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
     output_ramp.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
-    mix_ramp.set_target_smoothed(limit_range(value(mix), -1.f, 1.f));
-    mix_ramp.fade_2_blocks_to(left, wet[0], right, wet[1], left, right, BLOCK_QUADS);
+    output.set(limit_range(value(mix), -1.f, 1.f), LateMix::resampling);
+    output.process(wet[0], wet[1], left, right);
 }
 
 void ResonatorEffect::set_bands(int kind)

@@ -5,6 +5,7 @@
 #include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/filter_trio.h"
+#include "common/effects/shared/late_mix.h"
 
 // Three resonant filters side by side, as the body of an instrument has them,
 // with a soft saturation after each.
@@ -51,5 +52,6 @@ private:
     Band bands[n_bands];
     FilterTrio filters;
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
-    BlockLinearInterpolator output_ramp, mix_ramp;
+    BlockLinearInterpolator output_ramp;
+    LateMix output;
 };

@@ -47,7 +47,7 @@ void TapeEffect::init()
     begin_playback();
     begin_wear();
     for (SwitchedSection* section : {&magnetise, &play_back, &wear}) section->restart();
-    mix_gain.restart();
+    output.restart();
 }
 
 void TapeEffect::begin_magnetising()
@@ -98,7 +98,8 @@ void TapeEffect::process(float* left, float* right)
             degrade.process(l, r, worn, age, spread);
         });
 
-    mix_gain.set_target_smoothed(limited_value(mix));
-    mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+    output.set(limited_value(mix),
+               (is_on(drive) ? LateMix::resampling : 0) + (is_on(speed) ? loss.latency() : 0));
+    output.process(wet_left, wet_right, left, right);
 }
 }

@@ -2,6 +2,7 @@
 
 #include "common/dsp/switched_section.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/late_mix.h"
 #include "common/effects/tape/degrade.h"
 #include "common/effects/tape/hysteresis.h"
 #include "common/effects/tape/loss_filter.h"
@@ -49,6 +50,6 @@ private:
     TapeChew chew;
     TapeDegrade degrade;
     SwitchedSection magnetise, play_back, wear;
-    BlockLinearInterpolator mix_gain;
+    LateMix output;
 };
 }

@@ -26,7 +26,7 @@ void TARNEffect::init()
     log2_slope.restart();
     flipped.restart();
     make_up.restart();
-    mix_gain.restart();
+    output.restart();
 }
 
 // The threshold applies at the lower level that signals have between the resamplers.
@@ -58,13 +58,13 @@ void TARNEffect::process(float* left, float* right)
     log2_slope.set_target_smoothed(fast_log2(slope));
     make_up.set_target_smoothed(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
     flipped.set_target_smoothed(slot->p[flip].value.b ? 1.f : 0.f);
-    mix_gain.set_target_smoothed(limited_value(mix));
+    output.set(limited_value(mix), LateMix::resampling);
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     oversampler.up(left, right);
     truculate();
     oversampler.down(wet_left, wet_right);
     make_up.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
-    mix_gain.fade_2_blocks_to(left, wet_left, right, wet_right, left, right, BLOCK_QUADS);
+    output.process(wet_left, wet_right, left, right);
 }
 }

@@ -2,6 +2,7 @@
 
 #include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/late_mix.h"
 #include "common/effects/shared/oversampler.h"
 
 namespace tarndsp
@@ -31,6 +32,7 @@ private:
     Oversampler<2> oversampler;
     BlockLinearInterpolator log2_threshold, log2_slope;
     BlockLinearInterpolator flipped; // 0 squeezes the upper half of the wave, 1 the lower
-    BlockLinearInterpolator make_up, mix_gain;
+    BlockLinearInterpolator make_up;
+    LateMix output;
 };
 }
