@@ -424,6 +424,8 @@ std::uint64_t InstrumentParameters::parameter_signature() const
         signature.add(std::uint64_t(parameter->label_text()));
         signature.add(std::uint64_t(parameter->control_type));
         signature.add(std::uint64_t(type_behind(patch, *parameter)));
+        // An extended range may have another place for it.
+        signature.add(std::bit_cast<std::uint32_t>(parameter->get_default_value_normalized()));
     }
     for (const auto& label : patch.custom_controller_label)
         for (const char letter : std::string_view(label)) signature.add(std::uint64_t(letter));
