@@ -151,17 +151,26 @@ float COvrinSlider::dragSpeed(const juce::MouseEvent& event) const
     return speed;
 }
 
-// Its turns are one gesture, until the mouse goes on.
+// Its turns are one gesture, until the wheel rests or the mouse goes on.
 void COvrinSlider::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
     const float notches = WheelNotches::turned(wheel);
     if (isDragged || notches == 0.f) return;
-    snapping = false;
+    hasBeenDragged = snapping = false;
     if (!isBeingEdited() && !beginEdit()) return;
 
     float reached = edited() + notches * 0.1f * moveRate * (event.mods.isShiftDown() ? 0.05f : 1.f);
     if (steps > 0 && !event.mods.isCtrlDown()) reached = edited() + notches * IntegerRange{0, steps}.step();
+    constexpr int rest = 400; // ms after the last notch
+    startTimer(rest);
     changeEdited(std::clamp(reached, modulation.is_edited ? -1.f : 0.f, 1.f));
+}
+
+// The host moves nothing that is held: its automation goes on when the wheel rests.
+void COvrinSlider::timerCallback()
+{
+    stopTimer();
+    if (!isDragged) endOpenEdit();
 }
 
 bool COvrinSlider::changeEdited(float reached)

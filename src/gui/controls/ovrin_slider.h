@@ -6,7 +6,7 @@ class EditorServices;
 class OvrinStorage;
 
 // Shows and changes a parameter. While depths are edited: how far the selected source moves it.
-class COvrinSlider final : public ValueControl
+class COvrinSlider final : public ValueControl, private juce::Timer
 {
 public:
     enum Style // bits, as the layout and the parameters have them; without the first: vertical
@@ -64,6 +64,7 @@ public:
 
 private:
     void onSkinChanged() override;
+    void timerCallback() override;
     bool isHorizontal() const { return style & horizontal; }
     float travel() const;
     juce::Rectangle<float> handleAt(float position) const;

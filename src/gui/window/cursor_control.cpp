@@ -2,6 +2,8 @@
 
 #include "common/storage/user_defaults.h"
 
+#include <algorithm>
+
 namespace Ovrin::UI
 {
 bool cursorKeptVisible(const OvrinStorage& storage)
@@ -37,7 +39,8 @@ juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
 
 void CursorControlAdapter::release(const juce::MouseEvent& event, std::optional<juce::Point<float>> show_at)
 {
-    if (event.mouseWasDraggedSinceMouseDown()) dragged = pressed;
+    constexpr int most_counted = 4; // by JUCE, however many follow: the next press is still another one
+    if (event.mouseWasDraggedSinceMouseDown()) dragged = std::min(pressed, most_counted - 1);
     if (!std::exchange(hidden, false)) return;
     event.source.enableUnboundedMouseMovement(false);
     const auto place = show_at.value_or(event.getMouseDownPosition().toFloat());

@@ -1,4 +1,5 @@
 #include "../support/fake_editor.h"
+#include "../support/messages.h"
 #include "../support/mouse.h"
 #include "common/parameters/integer_range.h"
 #include "gui/controls/ovrin_slider.h"
@@ -125,6 +126,17 @@ TEST_F(Slider, AsksForMenusAndDefaults)
     EXPECT_EQ(recorded.take(), "menu ");
 }
 
+// JUCE counts to four.
+TEST_F(Slider, TakesNoneOfManyQuickStrokesForADoubleClick)
+{
+    for (const int counted : {1, 2, 3, 4, 4, 4}) {
+        mouse.press_soon_again(10, 10, 0, counted);
+        mouse.drag(24, 10);
+        mouse.release(24, 10);
+    }
+    EXPECT_THAT(recorded.take(), Not(HasSubstr("menu")));
+}
+
 TEST_F(Slider, MakesOneGestureOfTheWheelsTurns)
 {
     mouse.move(10, 10);
@@ -137,6 +149,14 @@ TEST_F(Slider, MakesOneGestureOfTheWheelsTurns)
     mouse.turn_wheel(10, 10, one_notch);
     mouse.click(10, 10);
     EXPECT_EQ(recorded.take(), "[ 0.32 ] [ 0.32 ] ");
+
+    // The host's automation waits for the end of a gesture, and the mouse may stay where it is.
+    mouse.turn_wheel(10, 10, one_notch);
+    while (slider.isBeingEdited()) {
+        juce::Thread::sleep(10);
+        handle_messages();
+    }
+    EXPECT_EQ(recorded.take(), "[ 0.42 ] ");
 }
 
 TEST_F(Slider, GoesThroughIntegersWithTheWheel)
