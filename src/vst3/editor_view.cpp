@@ -39,8 +39,9 @@ public:
     void projectChanged() override { has_changes = true; }
     void idle() override
     {
+        const IPtr told = processor; // the host may close the window after the first call
         tellOfChanges();
-        processor->pollParameterNamesChanged();
+        told->pollParameterNamesChanged();
     }
     void addHostEntries(Menu& menu, int id) override;
 

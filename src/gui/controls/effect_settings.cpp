@@ -192,7 +192,9 @@ void CEffectSettings::toggle(int slot)
 {
     const Parameter& disabled = patch.fx_disable;
     const int id = disabled.id, slots = disabled.value.i ^ 1 << slot;
+    const float value = IntegerRange{disabled.min_value.i, disabled.max_value.i}.normalized(slots);
+    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     editor.beginEdit(id);
-    editor.setParameter(id, IntegerRange{disabled.min_value.i, disabled.max_value.i}.normalized(slots));
-    editor.endEdit(id);
+    if (here) editor.setParameter(id, value);
+    if (here) editor.endEdit(id);
 }

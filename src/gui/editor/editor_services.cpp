@@ -47,9 +47,10 @@ void OvrinGUIEditor::endOpenEdits()
 
 void OvrinGUIEditor::edit(const Subject& subject, float value01)
 {
+    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     beginEdit(subject.id);
-    moveParameter(subject, value01, false);
-    endEdit(subject.id);
+    if (here) moveParameter(subject, value01, false);
+    if (here) endEdit(subject.id);
 }
 
 // Nothing happens when the host has brought something else to that place.
@@ -63,7 +64,9 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
         if (!isPresent(subject)) return;
         needs_rebuild = synth.parameters.edit_parameter(id, value01, snap);
     }
+    const SafePointer here(this); // the host may close the window now
     synth.parameters.send_parameter_automation(id, synth.parameters.get_parameter01(id));
+    if (!here) return;
     if (needs_rebuild) requestRebuild();
     tellWindows([&](OvrinGUIEditor& window) {
         if (&window != this) window.showParameter(id);

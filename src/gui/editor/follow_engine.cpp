@@ -15,7 +15,9 @@
 
 void OvrinGUIEditor::runIdleCycle()
 {
-    host->idle();
+    const SafePointer here(this);
+    host->idle(); // it may close the window when it hears of changes
+    if (!here) return;
     PlatformDialogs::deliver_choices();
     showMessages();
     if (synth.is_halted()) return; // the patch is being replaced

@@ -661,3 +661,46 @@ TEST_F(Editor, MayBeOpenTwice)
     other->runIdleCycle();
     EXPECT_TRUE(other->overlays().isQuestionOpen());
 }
+
+// Hosts may close it whenever they hear of something.
+TEST(ClosedEditor, TouchesNothingMore)
+{
+    using Hear = std::function<void(const std::string& call)>;
+    struct Owner final : InstrumentOwner
+    {
+        Hear hear;
+        bool send_parameter_automation(int, float) override
+        {
+            hear("set");
+            return true;
+        }
+    } owner;
+    struct Host final : EditorHost
+    {
+        const Hear& hear;
+        explicit Host(const Hear& hear) : hear(hear) {}
+        void beginEdit(int) override { hear("begin"); }
+        void endEdit(int) override { hear("end"); }
+        void idle() override { hear("idle"); }
+    };
+    std::unique_ptr<OvrinGUIEditor> editor;
+    std::string closed_at;
+    owner.hear = [&](const std::string& call) {
+        if (call == closed_at) editor.reset();
+    };
+    OvrinSynthesizer synth(&owner, {.data = FACTORY_DATA, .user = {}});
+    const Parameter& cutoff = synth.storage.get_patch().scene[0].filterunit[0].cutoff;
+    for (const char* call : {"begin", "set", "end", "idle"})
+        for (const bool is_double_click : {false, true}) {
+            closed_at = call;
+            editor = std::make_unique<OvrinGUIEditor>(synth, std::make_unique<Host>(owner.hear));
+            const auto place = place_of(*editor, cutoff);
+            Mouse mouse(*editor);
+            mouse.press_soon_again(place.x, place.y, 0, is_double_click ? 2 : 1);
+            if (editor) mouse.drag(place.x + 20, place.y);
+            if (editor) mouse.release(place.x + 20, place.y);
+            if (editor) editor->runIdleCycle();
+            EXPECT_FALSE(editor) << call;
+        }
+    handle_messages();
+}
