@@ -212,11 +212,15 @@ std::string ModulatorPresetLibrary::text_of(const OvrinPatch& patch, int scene, 
 void ModulatorPresetLibrary::savePresetFile(const std::string& name, OvrinStorage& storage, int scene,
                                             int index)
 {
-    const int shape = storage.get_patch().scene[scene].lfo[index].shape.value.i;
-    const auto file = file_in_folder(user_folder(storage) / kind_of(shape), name, extension);
+    std::string text;
+    fs::path folder = user_folder(storage);
+    {
+        const std::lock_guard looking(storage.patch_mutex);
+        folder /= kind_of(storage.get_patch().scene[scene].lfo[index].shape.value.i);
+        text = text_of(storage.get_patch(), scene, index);
+    }
+    const auto file = file_in_folder(folder, name, extension);
     if (!file) return storage.messages.show_error("This can't be the name of a file: " + name, message_title);
-
-    const std::string text = text_of(storage.get_patch(), scene, index);
     std::error_code ignored;
     if (!fs::exists(*file, ignored)) return write_preset(*file, text, storage);
     storage.messages.ask("The preset '" + name + "' already exists. Are you sure you want to overwrite it?",
