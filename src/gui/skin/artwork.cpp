@@ -253,7 +253,7 @@ void Artwork::read_whole()
 {
     drawings.push_back(make_drawing(*document));
     for (const auto* child : drawings[0]->getChildren())
-        if (const auto* shape = dynamic_cast<const juce::Drawable*>(child))
+        if (const auto* shape = dynamic_cast<const juce::Drawable*>(child); shape && shape->isVisible())
             shapes.push_back({shape->getDrawableBounds(), shape, nullptr});
 }
 

@@ -62,6 +62,17 @@ TEST(Bitmap, AreAsLargeAsTheySay)
     }
 }
 
+TEST(Bitmap, LeavesOutWhatTheirMakerHasHidden)
+{
+    TemporaryFolder folder;
+    const auto file =
+        folder.write("hidden.svg", R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
+        <rect width="9" height="9" fill="red" style="display:none"/></svg>)svg");
+    CScalableBitmap bitmap(platform::path_to_utf8(file));
+    const auto image = drawn(1.f, [&](juce::Graphics& g) { bitmap.draw(g, {0, 0, 9, 9}); });
+    EXPECT_EQ(image.getPixelAt(4, 4).getAlpha(), 0);
+}
+
 TEST(Bitmap, TakesThePngThatIsFineEnough)
 {
     TemporaryFolder folder;
