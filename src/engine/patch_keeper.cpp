@@ -115,8 +115,12 @@ void PatchKeeper::load(const PatchChange::Wish& wish)
                 ".fxp!This error usually occurs when you attempt to load an .fxp that belongs to "
                 "another plugin into Ovrin.",
             "Unknown FXP File");
-    else if (file.state != fxp::Contents::unreadable)
-        storage.messages.show_error("Unable to load " + name + ".fxp! The file is damaged.", "Error");
+    else
+        storage.messages.show_error("Unable to load " + name +
+                                        (file.state == fxp::Contents::unreadable
+                                             ? ".fxp! The file can't be read, or it has gone."
+                                             : ".fxp! The file is damaged."),
+                                    "Error");
 }
 
 // While the engine stands still. Data that is no patch changes nothing, and held notes go on.

@@ -62,6 +62,8 @@ void PatchKeeper::jog_patch(bool next, bool stay_in_category)
     // The display order is by name over all categories, so the walk passes entries of others.
     int category = list.entries[present].category;
     int position = list.entries[present].order;
+    // Alone there, it would only come again, without what was changed since.
+    if (list.category[category].number_of_patches_in_category == 1) stay_in_category = false;
     do {
         const bool at_end = next ? position >= count - 1 : position <= 0;
         if (at_end && !stay_in_category) category = neighbour_category(list, category, next);

@@ -282,6 +282,12 @@ TEST(Patches, StepThroughTheList)
     EXPECT_EQ(player.patch.name, "A");
     EXPECT_EQ(player.patch.category, "Test\\Octaves");
 
+    player.patch.name = "Alone";
+    player.patch.category = "One";
+    player.synth.patches.save();
+    player.synth.patches.jog_patch(true, true);
+    EXPECT_EQ(player.patch.name, "A") << "and not the same again";
+
     // Other patches come to the front of the list.
     player.folder.write("Another/0.fxp", "");
     player.folder.write("Test/Octaves/0.fxp", "");
@@ -308,11 +314,14 @@ TEST(Patches, DamagedFilesLeaveTheSoundAlone)
         {"cut in the header", good.substr(0, 40)},
         {"cut in the patch", good.substr(0, 3000)},
         {"no patch inside", good.substr(0, 60) + std::string(good.size() - 60, 'x')},
+        {"gone since it was listed", ""},
     };
     for (const auto& c : cases) {
         player.synth.play_note(0, 60, 100, 0.f);
         messages = 0;
-        player.synth.patches.request_file(player.folder.write("Damaged.fxp", c.contents).string());
+        const auto file = player.folder.write("Damaged.fxp", c.contents);
+        if (c.contents.empty()) std::filesystem::remove(file);
+        player.synth.patches.request_file(file.string());
         for (int i = 0; i < 10000 && messages == 0; ++i) {
             player.play(0.005f);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
