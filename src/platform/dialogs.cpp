@@ -70,19 +70,16 @@ void PlatformDialogs::showHtmlPage(const std::string& html)
     if (!page.empty()) openUrl(platform::path_to_utf8(page));
 }
 
-void PlatformDialogs::promptFileOpen(std::string initial_folder, std::string extension,
+bool PlatformDialogs::promptFileOpen(std::string initial_folder, std::string extension,
                                      std::string description,
                                      std::function<void(const std::string& path)> callback,
                                      bool choose_folder)
 {
     Prompt prompt{{}, std::move(callback)};
-    if (!prompt.chooser.open(initial_folder, extension, description, choose_folder)) {
-        showError("This desktop has no file chooser that Ovrin knows. Please install zenity or kdialog.",
-                  "Error");
-        return;
-    }
+    if (!prompt.chooser.open(initial_folder, extension, description, choose_folder)) return false;
     const std::lock_guard lock(guard);
     prompts.push_back(std::move(prompt));
+    return true;
 }
 
 void PlatformDialogs::deliver_choices()

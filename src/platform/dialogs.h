@@ -31,7 +31,8 @@ void showHtmlPage(const std::string& html);
 
 // Lets the user choose a file that ends in the extension, or a folder. The callback gets the choice on the
 // thread that calls deliver_choices, as the editor's idle cycle does; a cancelled chooser calls nothing.
-void promptFileOpen(std::string initial_folder, std::string extension, std::string description,
+// False: this desktop has no chooser that we know.
+bool promptFileOpen(std::string initial_folder, std::string extension, std::string description,
                     std::function<void(const std::string& path)> callback, bool choose_folder);
 void deliver_choices();
 }

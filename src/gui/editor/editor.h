@@ -90,6 +90,10 @@ public:
             if (editor.patchNumber() == patch) action(editor, answer...);
         });
     }
+    // A file that ends in the extension, or a folder.
+    using FileTaker = std::function<void(const std::string& path)>;
+    void chooseFile(const std::string& initial_folder, const std::string& extension,
+                    const std::string& description, FileTaker, bool choose_folder = false);
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
     void openMenu(Menu, juce::Component& button);
     void openMenuAtMouse(Menu);

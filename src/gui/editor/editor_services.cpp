@@ -222,11 +222,9 @@ void OvrinGUIEditor::requestForShownPatch(const std::function<void()>& request)
 
 void OvrinGUIEditor::openWavetableFile(OscillatorStorage& osc)
 {
-    PlatformDialogs::promptFileOpen("", "", "",
-                                    inThisPatch([&osc](OvrinGUIEditor& editor, const std::string& path) {
-                                        editor.loadWavetable(osc, path);
-                                    }),
-                                    false);
+    chooseFile("", "", "", inThisPatch([&osc](OvrinGUIEditor& editor, const std::string& path) {
+                   editor.loadWavetable(osc, path);
+               }));
 }
 
 // Empty when the host has put another effect there since.
@@ -268,11 +266,9 @@ int OvrinGUIEditor::currentCategory() const
 
 void OvrinGUIEditor::openPatchFile()
 {
-    PlatformDialogs::promptFileOpen("", ".fxp", "Ovrin FXP Files",
-                                    later([](OvrinGUIEditor& editor, const std::string& path) {
-                                        editor.synth.patches.request_file(path);
-                                    }),
-                                    false);
+    chooseFile("", ".fxp", "Ovrin FXP Files", later([](OvrinGUIEditor& editor, const std::string& path) {
+                   editor.synth.patches.request_file(path);
+               }));
 }
 
 void OvrinGUIEditor::requestPatch(const std::string& file)
@@ -289,6 +285,15 @@ void OvrinGUIEditor::promptForText(const std::string& initial, const std::string
     panels->promptForText(
         initial, prompt, title, {-1, -1},
         inThisPatch([take = std::move(take)](OvrinGUIEditor&, const std::string& text) { take(text); }));
+}
+
+void OvrinGUIEditor::chooseFile(const std::string& initial_folder, const std::string& extension,
+                                const std::string& description, FileTaker take, bool choose_folder)
+{
+    if (!PlatformDialogs::promptFileOpen(initial_folder, extension, description, std::move(take),
+                                         choose_folder))
+        panels->tell("This desktop has no file chooser that Ovrin knows. Please install zenity or kdialog.",
+                     "Error");
 }
 
 std::string OvrinGUIEditor::resolveHelpUrl(const std::string& page)

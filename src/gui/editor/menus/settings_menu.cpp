@@ -28,11 +28,11 @@ void open_user_folder(OvrinGUIEditor& editor)
 
 void choose_user_folder(OvrinGUIEditor& editor)
 {
-    PlatformDialogs::promptFileOpen(editor.synth.storage.user_data_path, "", "",
-                                    editor.later([](OvrinGUIEditor& editor, const std::string& folder) {
-                                        editor.synth.storage.set_user_folder(folder);
-                                    }),
-                                    true);
+    editor.chooseFile(editor.synth.storage.user_data_path, "", "",
+                      editor.later([](OvrinGUIEditor& editor, const std::string& folder) {
+                          editor.synth.storage.set_user_folder(folder);
+                      }),
+                      true);
 }
 
 void rescan_all(OvrinGUIEditor& editor)

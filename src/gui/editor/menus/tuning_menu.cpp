@@ -30,15 +30,14 @@ using Loader = void (*)(OvrinGUIEditor&, const std::string& path, const std::str
 void choose_file(OvrinGUIEditor& editor, const char* folder, const char* extension, const char* description,
                  Loader load)
 {
-    PlatformDialogs::promptFileOpen(
+    editor.chooseFile(
         combine_path3(editor.synth.storage.data_path, "tuning-library", folder), extension, description,
         editor.later(
             [load, extension = std::string(extension)](OvrinGUIEditor& editor, const std::string& path) {
                 if (path.ends_with(extension)) return load(editor, path, "Loading Error");
                 editor.overlays().tell("Please select only " + extension + " files!", "Invalid Choice");
                 std::cout << "FILE is [" << path << "]" << std::endl;
-            }),
-        false);
+            }));
 }
 
 // Without its folder and extension. What else has a dot in it, a frequency, is no file's name.

@@ -44,3 +44,16 @@ TEST(ChosenWavetable, IsMeantForThePatchOnShow)
     }
     handle_messages();
 }
+
+// As on small desktops, without zenity and kdialog.
+TEST(FileChoosers, AreMissedInTheWindow)
+{
+    const std::string programs = std::getenv("PATH");
+    ::setenv("PATH", "/nowhere", 1);
+    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinGUIEditor editor(synth);
+    editor.openPatchFile();
+    EXPECT_TRUE(editor.overlays().isQuestionOpen());
+    ::setenv("PATH", programs.c_str(), 1);
+    handle_messages();
+}
