@@ -158,10 +158,7 @@ void CModulationSourceButton::mouseDrag(const juce::MouseEvent& event)
         change(std::clamp(value + speed * cursor.movement(event).x / float(getWidth()), 0.f, 1.f));
         return;
     }
-    const bool can_be_carried = is_macro(source) || event.mods.isCtrlDown();
-    if (mouse == pressed && can_be_carried && event.getDistanceFromDragStart() >= 3 && skin &&
-        getParentComponent())
-    {
+    if (mouse == pressed && event.getDistanceFromDragStart() >= 3 && skin && getParentComponent()) {
         mouse = carried;
         ghost = std::make_unique<Ghost>(skin, shownLabel() == "-" ? "Drag Macro" : shownLabel());
         ghost->setBounds(getBounds());
@@ -182,23 +179,26 @@ void CModulationSourceButton::mouseUp(const juce::MouseEvent& event)
         ghost.reset();
         drop(event);
     }
-    else if (was == pressed) {
-        if (const auto call = onClick) call(event.position.x >= float(getWidth() - 14));
-    }
+    else if (was == pressed)
+        click(event);
+}
+
+void CModulationSourceButton::click(const juce::MouseEvent& event) const
+{
+    if (const auto call = onClick) call(event.position.x >= float(getWidth() - 14));
 }
 
 void CModulationSourceButton::drop(const juce::MouseEvent& event)
 {
     auto* parent = getParentComponent();
     auto* target = parent->getComponentAt(parent->getLocalPoint(this, event.position));
-    if (target == this && is_macro(source)) {
-        if (const auto call = onClick) call(false);
-    }
+    if (target == this)
+        click(event); // with a restless hand
     else if (auto* other = dynamic_cast<CModulationSourceButton*>(target)) {
         if (is_macro(source) && is_macro(other->source))
             editor.swapMacros(source - ms_macro1, other->source - ms_macro1);
     }
-    else if (auto* slider = dynamic_cast<COvrinSlider*>(target); slider && event.mods.isCtrlDown())
+    else if (auto* slider = dynamic_cast<COvrinSlider*>(target))
         editor.openModulationAmountTypein(shownSource(), *slider, slider->parameter);
 }
 

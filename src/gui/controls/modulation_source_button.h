@@ -6,8 +6,8 @@ class EditorServices;
 class OvrinStorage;
 
 // Chooses a modulation source. Macros have their value below the name, as a bar that can be dragged. A macro
-// dropped on another trades places with it, and a source that is dragged to a slider with Control held asks
-// for the depth of that routing.
+// dropped on another trades places with it, and a source dropped on a slider asks for the depth of that
+// routing.
 class CModulationSourceButton final : public ValueControl
 {
 public:
@@ -52,6 +52,7 @@ private:
     juce::Rectangle<float> bar() const; // empty if there is none
     void drawBar(juce::Graphics&) const;
     float valuePoint() const;
+    void click(const juce::MouseEvent&) const;
     void drop(const juce::MouseEvent&);
 
     const int source;

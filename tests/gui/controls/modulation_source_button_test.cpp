@@ -81,12 +81,13 @@ TEST_F(SourceButtons, AreCarriedToEachOtherAndToSliders)
     EXPECT_EQ(editor.takeCalls(), "swap 0 2; ");
     EXPECT_EQ(window.getNumChildComponents(), 5); // the label that went with the mouse is gone
     carry(macro, macro);
-    EXPECT_EQ(std::exchange(clicks, {}), "click ");
+    carry(lfo, lfo);
+    EXPECT_EQ(std::exchange(clicks, {}), "click click ");
     carry(macro, lfo);
-    carry(macro, slider); // without Control
+    carry(lfo, macro);
     EXPECT_EQ(editor.takeCalls(), "");
 
-    carry(lfo, slider, Keys::ctrlModifier);
+    carry(lfo, slider);
     random.setLabels("Random", "Random Uni");
     random.useAlternate(true);
     carry(random, slider, Keys::ctrlModifier);

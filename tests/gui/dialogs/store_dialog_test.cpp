@@ -46,9 +46,8 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     EXPECT_TRUE(other.storage.is_standard_mapping);
 
     // The same name again takes the user's yes.
-    patch.comment = "second";
     press_store();
-    editor.overlays().contentOf(storePatchOverlay)->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    type(field(3), "second");
     EXPECT_TRUE(answer());
     other.patches.request_file(platform::path_to_utf8(file));
     EXPECT_EQ(loaded.comment, "second");
@@ -78,6 +77,16 @@ TEST_F(StoreDialog, SignsWithTheUsersName)
         press("Cancel");
         EXPECT_EQ(patch.author, c.author);
     }
+}
+
+TEST_F(StoreDialog, LeavesThePatchWithEscape)
+{
+    press_store();
+    field(0).setText("Not this");
+    field(0).keyPressed(juce::KeyPress(juce::KeyPress::escapeKey));
+    handle_messages();
+    EXPECT_FALSE(editor.overlays().isAnyOverlayPresent(storePatchOverlay));
+    EXPECT_NE(patch.name, "Not this");
 }
 
 TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)

@@ -136,7 +136,8 @@ public:
         setFocusContainerType(FocusContainerType::keyboardFocusContainer);
         for (int i = 0; i < rows; ++i) {
             fields[i] = std::make_unique<DialogTextField>(entries.texts[i], editor.colours());
-            fields[i]->onReturnKey = fields[i]->onEscapeKey = [this] { grabKeyboardFocus(); };
+            fields[i]->onReturnKey = [this] { confirm(); };
+            fields[i]->onEscapeKey = [this] { close(); };
             fields[i]->setBounds(67, rowTop(i), 309, row_height);
             addAndMakeVisible(*fields[i]);
         }
@@ -180,7 +181,6 @@ private:
             g.drawText(labels[i], 10, rowTop(i), 47, row_height, juce::Justification::centredRight, false);
     }
 
-    // Return and Escape leave a field; pressed once more, they are OK and Cancel.
     bool keyPressed(const juce::KeyPress& key) override
     {
         auto* const field = getCurrentlyFocusedComponent();
