@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <functional>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace
@@ -30,14 +31,17 @@ public:
 
     void add_library(Menu& menu) const
     {
+        const char* title = nullptr; // of the group, until there is a patch in it
         for (int place = 0; place < int(list.category_ordering.size()); ++place) {
-            const char* title = place == list.first_user_category         ? "USER PATCHES"
-                                : place == list.first_thirdparty_category ? "THIRD PARTY PATCHES"
-                                : place == 0                              ? "FACTORY PATCHES"
-                                                                          : nullptr;
-            if (title) menu.add(title).enabled = false;
-            const int category = list.category_ordering[std::size_t(place)];
-            if (list.category[std::size_t(category)].is_root) add_category(menu, category, "    ");
+            title = place == list.first_user_category         ? "USER PATCHES"
+                    : place == list.first_thirdparty_category ? "THIRD PARTY PATCHES"
+                    : place == 0                              ? "FACTORY PATCHES"
+                                                              : title;
+            const int id = list.category_ordering[std::size_t(place)];
+            const PatchCategory& category = list.category[std::size_t(id)];
+            if (!category.is_root || !category.number_of_patches_in_category_and_children) continue;
+            if (title) menu.add(std::exchange(title, nullptr)).enabled = false;
+            add_category(menu, id, "    ");
         }
     }
 

@@ -67,6 +67,14 @@ TEST_F(PatchBrowser, ListsTheLibraryAndLoadsWhatIsChosen)
     }
 }
 
+TEST_F(PatchBrowser, NamesNoGroupWithoutPatches)
+{
+    folder.write("data/patches_factory/Pads/Tide.fxp", "");
+    folder.write("user/Modulator Presets/LFO/Slow.modpreset", "");
+    open();
+    EXPECT_EQ(patches(), "(FACTORY PATCHES)\n    Pads\n  Tide\n");
+}
+
 TEST_F(PatchBrowser, SplitsCategoriesThatAreTooLong)
 {
     for (int i = 0; i < 300; ++i) folder.write("user/Many/" + std::to_string(i) + ".fxp", "");
