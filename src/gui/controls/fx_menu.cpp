@@ -59,7 +59,7 @@ Menu CFxMenu::buildMenu()
     menu.add("Paste", later([](CFxMenu& self) { self.pasteFromClipboard(); }));
     menu.add_separator();
     if (effect.type.value.i != fxt_off)
-        menu.add(toSentenceCaseForMenu("Save FX Preset"),
+        menu.add(toSentenceCaseForMenu("Save FX Preset..."),
                  later([](CFxMenu& self) { self.promptSavePreset(); }));
     menu.add(toSentenceCaseForMenu("Refresh FX Preset List"),
              later([](CFxMenu& self) { self.storage.refresh_lists(); }));

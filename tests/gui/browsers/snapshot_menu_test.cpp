@@ -73,7 +73,7 @@ TEST_F(Snapshots, OfEffectsStandInTheMenuByType)
     EXPECT_EQ(effect.p[2].value.f, effect.p[2].max_value.f) << "held to its range";
 
     mouse.click(5, 5);
-    EXPECT_THAT(text_of(menu), HasSubstr("\nSave FX preset\n"));
+    EXPECT_THAT(text_of(menu), HasSubstr("\nSave FX preset...\n"));
     choose("Off");
     EXPECT_EQ(effect.type.value.i, fxt_off);
     takeCalls();
