@@ -48,6 +48,25 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
     setCaretPosition(0); // a long text is read from its beginning
 }
 
+void DialogTextField::takeAtMost(std::size_t bytes)
+{
+    struct Limit final : InputFilter
+    {
+        const std::size_t bytes;
+        explicit Limit(std::size_t bytes) : bytes(bytes) {}
+
+        juce::String filterNewText(TextEditor& field, const juce::String& typed) override
+        {
+            const auto length = [](const juce::String& text) { return text.getNumBytesAsUTF8(); };
+            const auto kept = length(field.getText()) - length(field.getHighlightedText());
+            juce::String text = typed;
+            while (text.isNotEmpty() && kept + length(text) > bytes) text = text.dropLastCharacters(1);
+            return text;
+        }
+    };
+    setInputFilter(new Limit(bytes), true);
+}
+
 void DialogTextField::mouseDown(const juce::MouseEvent& event)
 {
     if (event.mods.isPopupMenu()) return showClipboardMenu(event.getPosition()); // in place of JUCE's

@@ -33,6 +33,7 @@ public:
     DialogTextField(const std::string& text, const ColourFinder&, float text_size = 11.f);
 
     std::string text() const { return getText().toStdString(); }
+    void takeAtMost(std::size_t bytes); // what is typed beyond that doesn't appear
 
 private:
     void mouseDown(const juce::MouseEvent&) override;

@@ -173,12 +173,13 @@ public:
     }
 
     TextQuestion(Overlays& overlays, const std::string& initial, const std::string& prompt,
-                 const std::string& title, juce::Rectangle<int> box, TextTaker taker)
+                 const std::string& title, juce::Rectangle<int> box, TextTaker taker, std::size_t most_bytes)
         : Question(overlays, title, box), prompt(drawable_text(prompt)), taker(std::move(taker)),
           field(initial, overlays.colour),
           cancel("Cancel", overlays.colour, [&overlays] { overlays.closeQuestion(); }),
           ok("OK", overlays.colour, [this] { confirm(); })
     {
+        field.takeAtMost(most_bytes);
         field.onReturnKey = [this] { confirm(); };
         field.onEscapeKey = [&overlays] { overlays.closeQuestion(); };
         const int right = inside().getWidth() - 4;
@@ -286,13 +287,13 @@ static int moved_inside(int start, int length, int room)
 }
 
 void Overlays::promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
-                             juce::Point<int> position, TextTaker taker)
+                             juce::Point<int> position, TextTaker taker, std::size_t most_bytes)
 {
     if (position.x < 0 || position.y < 0) position = window.getMouseXYRelative();
     const int width = TextQuestion::widthFor(prompt), height = TextQuestion::height;
     const juce::Rectangle box(moved_inside(position.x - 64, width, window.getWidth()),
                               moved_inside(position.y - 40, height, window.getHeight()), width, height);
-    show(std::make_unique<TextQuestion>(*this, initial, prompt, title, box, std::move(taker)));
+    show(std::make_unique<TextQuestion>(*this, initial, prompt, title, box, std::move(taker), most_bytes));
 }
 
 void Overlays::ask(const std::string& text, const std::string& title, std::function<void()> on_yes)

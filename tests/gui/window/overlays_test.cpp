@@ -86,6 +86,11 @@ TEST_F(OverWindow, ATextIsAskedFor)
     part_at<CTextButtonWithHover>(734 + 1 + 110, 479 + 18 + 43)->onClick();
     EXPECT_THAT(told, testing::ElementsAre("Größe", "Brightness"));
 
+    // A text may have a limit, in bytes as patches count.
+    overlays.promptForText("", "Enter a new name for the macro:", "Rename Macro", {84, 416}, note, 6);
+    part_at<DialogTextField>(25, 415)->insertTextAtCaret(juce::String::fromUTF8("Größe 2"));
+    EXPECT_EQ(part_at<DialogTextField>(25, 415)->text(), "Größ");
+
     // There is room for what it asks.
     const std::string prompt = "Enter a custom wavetable display name:";
     overlays.promptForText("Vowels", prompt, "Wavetable Display Name", {400, 300}, note);

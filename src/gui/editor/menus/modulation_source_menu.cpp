@@ -103,11 +103,13 @@ void add_macro_entries(Menu& menu, OvrinGUIEditor& editor, int source)
         .ticked = is_bipolar;
     menu.add("Rename macro...", editor.inThisPatch([source](OvrinGUIEditor& editor) {
         const std::string name = editor.view.macro_name(source);
-        editor.promptForText(name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro",
-                             [&editor, source](const std::string& typed) {
-                                 editor.view.name_macro(source, typed);
-                                 editor.projectChanged();
-                             });
+        editor.overlays().promptForText(
+            name == "-" ? "" : name, "Enter a new name for the macro:", "Rename Macro", {-1, -1},
+            editor.inThisPatch([source](OvrinGUIEditor& editor, const std::string& typed) {
+                editor.view.name_macro(source, typed);
+                editor.projectChanged();
+            }),
+            sizeof OvrinPatch::custom_controller_label[0] - 1);
     }));
 }
 
