@@ -23,7 +23,7 @@ int main(int argc, char** argv)
 {
     testing::InitGoogleMock(&argc, argv);
 #if JUCE_LINUX
-    unsetenv("DISPLAY");
+    setenv("DISPLAY", "none:", 1); // without one, JUCE would look for :0
 #endif
     const juce::ScopedJuceInitialiser_GUI juce_lives;
 #if JUCE_WINDOWS // whose programs always find one
