@@ -153,6 +153,19 @@ TEST_F(Lists, FilesOfOneNameAreKeptApart)
     }
 }
 
+// There are a million ways through ten of them.
+TEST_F(Lists, FoldersThatAllLinkToEachOtherAreReadSoon)
+{
+    if (!disks_can_fail) GTEST_SKIP() << "this system has no links for everybody";
+    constexpr int count = 10;
+    const auto path = [&](int i) { return folder / "user" / std::to_string(i); };
+    for (int i = 0; i < count; ++i) fs::create_directories(path(i));
+    for (int i = 0; i < count; ++i)
+        for (int other = 0; other < count; ++other)
+            if (other != i) fs::create_directory_symlink(path(other), path(i) / std::to_string(other));
+    EXPECT_EQ(read_folder_tree(folder / "user").folders.size(), 1u + count * count);
+}
+
 TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
 {
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
@@ -161,6 +174,7 @@ TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
     fs::create_directory_symlink("../B", folder / "user/A/B");
     fs::create_directory_symlink("../A", folder / "user/B/A");
     fs::create_symlink("gone", folder / "user/A/dangling");
+    fs::create_directory_symlink(folder.path().root_path(), folder / "user/A/whole disk");
     fs::permissions(folder / "user/C", fs::perms(0));
     FolderTree tree;
     {

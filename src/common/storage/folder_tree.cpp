@@ -3,28 +3,36 @@
 #include "platform/threads.h"
 
 #include <algorithm>
+#include <set>
 #include <system_error>
 
 namespace fs = std::filesystem;
 
 namespace
 {
-// A link to one of the folders that it lies in would be followed for ever.
-bool leads_back(const fs::path& link, const fs::path& root)
+// A link to one of the folders that it lies in would be followed for ever. The root may lie in it, too: some
+// programs keep a link to the whole disk.
+bool leads_back(const fs::path& link)
 {
     std::error_code ignored;
     for (fs::path folder = link.parent_path();; folder = folder.parent_path()) {
         if (fs::equivalent(folder, link, ignored)) return true;
-        if (folder == root || !folder.has_relative_path()) return false;
+        if (!folder.has_relative_path()) return false;
     }
 }
 
+struct Subfolder
+{
+    fs::path path;
+    fs::path target; // of a link
+};
 struct Listing
 {
-    std::vector<fs::path> files, folders;
+    std::vector<fs::path> files;
+    std::vector<Subfolder> folders;
     std::error_code error;
 };
-Listing list_folder(const fs::path& path, const fs::path& root)
+Listing list_folder(const fs::path& path)
 {
     Listing found;
     fs::directory_iterator entry(path, found.error);
@@ -32,8 +40,10 @@ Listing list_folder(const fs::path& path, const fs::path& root)
         std::error_code dangling;
         if (!entry->is_directory(dangling))
             found.files.push_back(entry->path());
-        else if (!entry->is_symlink(dangling) || !leads_back(entry->path(), root))
-            found.folders.push_back(entry->path());
+        else if (!entry->is_symlink(dangling))
+            found.folders.push_back({entry->path(), {}});
+        else if (!leads_back(entry->path()))
+            found.folders.push_back({entry->path(), fs::canonical(entry->path(), dangling)});
     }
     return found;
 }
@@ -52,20 +62,26 @@ FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& i
     tree.folders.push_back({.path = root, .files = {}});
     std::error_code error;
     if (!fs::is_directory(root, error)) return tree;
+    // Folders that link to each other lead to each of them in any order. Behind a link, others are followed
+    // only to where none has led yet.
+    std::vector<bool> is_behind_link = {false};
+    std::set<fs::path> targets;
     for (std::size_t level = 0; level < tree.folders.size();) {
         std::vector<Listing> listings(tree.folders.size() - level);
         platform::share_work(listings.size(), [&](std::size_t i) {
-            if (!(is_cancelled && is_cancelled()))
-                listings[i] = list_folder(tree.folders[level + i].path, root);
+            if (!(is_cancelled && is_cancelled())) listings[i] = list_folder(tree.folders[level + i].path);
         });
         for (Listing& listing : listings) {
             FolderTree::Folder& folder = tree.folders[level];
             folder.files = std::move(listing.files);
             if (listing.error && tree.failure.empty())
                 tree.failure = fs::filesystem_error("Cannot read folder", folder.path, listing.error).what();
-            if (!is_unpacked_skin(folder))
-                for (fs::path& path : listing.folders)
-                    tree.folders.push_back({std::move(path), int(level), {}});
+            const bool is_leaf = is_unpacked_skin(folder), is_behind = is_behind_link[level];
+            for (auto& [path, target] : listing.folders) {
+                if (is_leaf || (!target.empty() && !targets.insert(target).second && is_behind)) continue;
+                tree.folders.push_back({std::move(path), int(level), {}});
+                is_behind_link.push_back(is_behind || !target.empty());
+            }
             ++level;
         }
     }
