@@ -77,6 +77,15 @@ TEST(Container, ThatIsNoPatchLeavesTheSoundAlone)
     }
 }
 
+TEST(Container, NamesAWavetableAfterItsFile)
+{
+    const auto patch = new_patch(), loaded = new_patch();
+    build_wavetable(patch->scene[0].osc[1], 1000);
+    patch->scene[0].osc[1].wt.file = "/wavetables/Bells.wt";
+    ASSERT_TRUE(loaded->load_patch_data(patch->save_patch_data(), {}));
+    EXPECT_STREQ(loaded->scene[0].osc[1].wavetable_display_name, "Bells");
+}
+
 TEST(Container, LosesOnlyTheWavetableThatIsDamaged)
 {
     const std::vector<std::byte> whole = container_with_wavetables();

@@ -4,6 +4,7 @@
 #include "common/patch/mseg_model.h"
 #include "common/patch/parameter_list.h"
 #include "common/patch/slot_types.h"
+#include "platform/files.h"
 
 #include <cstring>
 
@@ -117,6 +118,12 @@ void OvrinPatch::init_default_values()
         for (StepSequencerStorage& sequence : stepsequences[s]) sequence = {};
     }
     for (char* label : custom_controller_label) std::strcpy(label, "-");
+}
+
+std::string OscillatorStorage::wavetable_name() const
+{
+    if (*wavetable_display_name) return wavetable_display_name;
+    return platform::path_to_utf8(platform::path_from_utf8(wt.file).stem());
 }
 
 void OvrinPatch::init_mseg(MSEGStorage& mseg, int lfo)

@@ -95,8 +95,7 @@ void write_oscillators(const OvrinPatch& patch, TiXmlElement& oscillators)
             TiXmlElement& element = xml::add_child(oscillators, name.c_str());
             xml::set_int(element, "scene", s);
             xml::set_int(element, "osc", o);
-            if (osc.plays_wavetable())
-                xml::set_text(element, "wavetable_display_name", osc.wavetable_display_name);
+            if (osc.plays_wavetable()) xml::set_text(element, "wavetable_display_name", osc.wavetable_name());
             if (osc.extra.has_unipolar_feedback) xml::set_int(element, "unipolar_feedback", 1);
             xml::set_int(element, "extra_n", osc.extra.count);
             for (int i = 0; i < osc.extra.count; ++i)

@@ -81,6 +81,9 @@ struct OscillatorStorage : CountedSetUserData
                                                                      -1.f, -1.f, -1.f};
     OscillatorExtraData extra;
 
+    // Of its wavetable: what the user called it, else its file's. Empty: a patch brought it without one.
+    std::string wavetable_name() const;
+
     int count() const override { return wt.n_tables; }
     bool plays_wavetable() const { return type.value.i == ot_wavetable || type.value.i == ot_window; }
 

@@ -222,8 +222,7 @@ std::string COscillatorDisplay::wavetableText() const
 {
     const std::lock_guard looking(storage.patch_mutex);
     const std::lock_guard reading(storage.wavetable_mutex);
-    std::string name = osc.wavetable_display_name;
-    if (name.empty()) name = platform::path_to_utf8(platform::path_from_utf8(osc.wt.file).stem());
+    std::string name = osc.wavetable_name();
     if (name.empty())
         return osc.wt.flags & WavetableHeader::one_shot_sample ? "(Patch Sample)" : "(Patch Wavetable)";
     for (const std::string_view type : {".wt", ".wav"}) // older patches keep the file's whole name
