@@ -38,6 +38,7 @@ void turn_everything(Player& player, Dice& dice)
             synth.parameters.set_parameter01(parameter->id, dice.position());
         }
         synth.finish_type_changes();
+        player.patch.refresh_control_types(); // as the menus of these switches do
     }
     for (int n = 0; n < n_macros; ++n) {
         player.patch.scene[0].modsources[ms_macro1 + n]->set_bipolar(dice.flip());

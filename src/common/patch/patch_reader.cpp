@@ -77,6 +77,7 @@ public:
         read_settings();
         upgrade_patch(patch, revision);
         if (revision < OvrinPatch::current_revision) upgrade_slots();
+        patch.refresh_control_types(); // some have another name by their switches
         limit_integers();
         read_oscillators();
         read_step_sequences();
