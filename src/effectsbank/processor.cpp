@@ -5,7 +5,9 @@
 #include "common/storage/user_defaults.h"
 #include "effectsbank/editor.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string_view>
 
 using Layout = FxBankParameterLayout;
 
@@ -241,26 +243,29 @@ void OvrinfxAudioProcessor::getStateInformation(juce::MemoryBlock& state)
 
 void OvrinfxAudioProcessor::setStateInformation(const void* data, int size)
 {
-    constexpr int head = 8; // bytes before the text
-    if (size <= head) return;
-    // A copy has a zero at its end: JUCE reads on where a damaged state ends in half a character.
-    const std::string state(static_cast<const char*>(data), std::size_t(size));
-    const std::string_view text = std::string_view(state).substr(head);
-    const bool defines_entities = text.find("<!") != text.npos; // which JUCE would expand without an end
-    if (defines_entities || !xml::is_bounded(text)) return;
-    const auto element = getXmlFromBinary(state.data(), size);
-    if (!element || !element->hasTagName("ovrinfx")) return;
+    // JUCE writes "VC2!", the length of the text, and the text. Its own reader can be led astray for ever.
+    constexpr std::size_t at_length = 4, at_text = 8;
+    const std::string_view state(static_cast<const char*>(data), std::size_t(std::max(size, 0)));
+    if (state.size() <= at_text || !state.starts_with("VC2!")) return;
+    TiXmlDocument document;
+    const std::size_t length = juce::ByteOrder::littleEndianInt(&state[at_length]);
+    if (!xml::parse(document, state.substr(at_text, length))) return;
+    const TiXmlElement& element = *document.RootElement();
+    if (element.ValueStr() != "ovrinfx") return;
 
-    Choice choice{.type = element->getIntAttribute("fxt", 1)};
+    const auto number = [&](const char* stem, int place) {
+        return xml::int_attribute(element, attribute(stem, place).toRawUTF8());
+    };
+    Choice choice{.type = xml::int_attribute(element, "fxt").value_or(1)};
     for (int place = 0; place < n_fx_params; ++place) {
-        const double position = element->getDoubleAttribute(attribute(value_attribute, place));
+        const double position =
+            xml::float_attribute(element, attribute(value_attribute, place).toRawUTF8()).value_or(0.);
         choice.positions[place] = std::isfinite(position) ? juce::jlimit(0.f, 1.f, float(position)) : 0.f;
-        if (const auto name = attribute(choice_attribute, place); element->hasAttribute(name))
-            choice.numbers[place] = element->getIntAttribute(name);
-        if (const auto name = attribute(features_attribute, place); element->hasAttribute(name))
-            choice.features[place] = {all_feature_bits, element->getIntAttribute(name)};
-        else if (const auto older = attribute(older_temposync_attribute, place); element->hasAttribute(older))
-            choice.features[place] = {temposync_bit, element->getBoolAttribute(older) ? temposync_bit : 0};
+        choice.numbers[place] = number(choice_attribute, place);
+        if (const auto bits = number(features_attribute, place))
+            choice.features[place] = {all_feature_bits, *bits};
+        else if (const auto older = number(older_temposync_attribute, place))
+            choice.features[place] = {temposync_bit, *older ? temposync_bit : 0};
     }
 
     const std::lock_guard lock(storage.patch_mutex);

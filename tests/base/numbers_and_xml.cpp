@@ -57,7 +57,8 @@ TEST(Xml, RefusesWhatIsNoDocument)
     wide += "/>";
     for (const std::string& text :
          {std::string(), std::string("text"), std::string("<a><b></a>"), std::string("<a>"),
-          std::string("<?xml "), std::string("<a b=\"\xF0"), std::string("<a>&#x</a;>"), deep, wide})
+          std::string("<?xml "), std::string("<a b=\"\xF0"), std::string("<a>&#x</a;>"),
+          std::string("<a><?xml version='1.0'?></a>"), deep, wide})
     {
         TiXmlDocument document;
         EXPECT_FALSE(xml::parse(document, text)) << text.substr(0, 20);

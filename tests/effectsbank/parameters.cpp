@@ -92,13 +92,15 @@ TEST(EffectsBankState, OfOlderVersionsAndDamagedOnes)
         EXPECT_EQ(bank.features(left_time), features);
     }
 
+    // What is no state changes nothing, and others say what they have.
     Bank bank(fxt_phaser);
     std::string deep = "<ovrinfx>";
     for (int i = 0; i < 200000; ++i) deep += "<a>";
-    for (const std::string& damaged :
-         {frame(deep), frame("<!DOCTYPE a><ovrinfx/>"), frame("<other/>"), std::string("?"), std::string()})
+    for (const std::string& odd :
+         {frame(deep), frame("<other/>"), std::string("?"), std::string(),
+          frame("<!DOCTYPE a><ovrinfx fxt='3'/>"), frame("<ovrinfx fxt='3'><?x ?>text</ovrinfx>")})
     {
-        bank.load(damaged);
+        bank.load(odd);
         EXPECT_EQ(bank.bank.controls.type(), fxt_phaser);
     }
 }

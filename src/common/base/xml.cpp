@@ -71,6 +71,9 @@ bool xml::is_bounded(std::string_view text)
             text = after(text, "]]>");
         }
         else if (text.starts_with("<!") || text.starts_with("<?")) {
+            // Inside an element the parser takes this for a declaration, whose values may hide what ends
+            // elements.
+            if (depth > 0 && lower_case(text.substr(0, 5)) == "<?xml") return false;
             const auto declaration = text.substr(0, text.find('>'));
             for (char quote : {'"', '\''})
                 if (std::ranges::count(declaration, quote) % 2 != 0) return false; // a quoted ">"

@@ -67,6 +67,26 @@ std::string without_doctype(std::string_view text)
     return std::string(text.substr(0, begin)) + std::string(end == text.npos ? "" : text.substr(end + 1));
 }
 
+// JUCE's reader can be led astray by comments and instructions, also for ever. It gets what ours has read:
+// elements, attributes and texts, written anew.
+void keep_elements_and_texts(TiXmlNode& parent)
+{
+    for (TiXmlNode *node = parent.FirstChild(), *next; node; node = next) {
+        next = node->NextSibling();
+        if (node->ToElement())
+            keep_elements_and_texts(*node);
+        else if (!node->ToText())
+            parent.RemoveChild(node);
+    }
+}
+std::string written_anew(const std::string& svg)
+{
+    TiXmlDocument document;
+    if (!xml::parse(document, svg)) return {};
+    keep_elements_and_texts(document);
+    return xml::print(document);
+}
+
 bool is(const juce::XmlElement& element, const char* tag)
 {
     return element.hasTagNameIgnoringNamespace(tag);
@@ -131,6 +151,7 @@ bool references_end(const juce::XmlElement& element, std::map<juce::String, juce
 {
     const auto id = element.getStringAttribute("id");
     if (is(element, "use") && id.isNotEmpty()) {
+        if (uses.contains(id)) return false; // JUCE may take either for it
         auto target = uses[id] = element.getStringAttribute("xlink:href").substring(1);
         for (; uses.contains(target); target = uses[target])
             if (target == id) return false;
@@ -222,9 +243,8 @@ Artwork Artwork::read(const std::string& path, const std::vector<std::byte>& fil
 Artwork Artwork::parse(std::string_view svg)
 {
     Artwork artwork;
-    std::string text = repaired_utf8(without_doctype(svg));
+    std::string text = written_anew(without_doctype(svg));
     string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
-    if (!xml::is_bounded(text)) return artwork;
     juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
     auto root = document.getDocumentElement();
     std::map<juce::String, juce::String> uses;

@@ -110,6 +110,10 @@ TEST(Bitmap, OutlivesWhatStrangersDraw)
         {"clip.svg",
          R"svg(<svg><clipPath id="a"><g clip-path="url(#a)"><g clip-path="url(#a)"><rect width="9" height="9"/></g></g></clipPath>
                         <rect clip-path="url(#a)" width="9" height="9"/></svg>)svg"},
+        {"double use.svg",
+         R"svg(<svg><use id="a" xlink:href="#b"/><use id="a" xlink:href="#a"/><use id="b" xlink:href="#c"/></svg>)svg"},
+        {"instruction.svg", "<svg><?x ?>text</svg>"},
+        {"second type.svg", R"svg(<!DOCTYPE a><!DOCTYPE svg [<!ENTITY a "&a;&a;">]><svg id="&a;"/>)svg"},
         {"entity.svg", R"svg(<!DOCTYPE svg [<!ENTITY a "&a;&a;">]><svg id="&a;"><text>&a;</text></svg>)svg"},
         {"dashes.svg", R"svg(<svg><path d="M0 0H1e9" stroke="red" style="stroke-dasharray:1"/></svg>)svg"},
         {"far.svg", R"svg(<svg><path d="M0 0C1e20 1e20 -1e20 1e20 9 9" fill="red" stroke="blue"/></svg>)svg"},
