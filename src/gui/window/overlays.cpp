@@ -219,7 +219,7 @@ class Overlays::MessageBox final : public Question
 public:
     MessageBox(Overlays& overlays, const std::string& message, const std::string& title,
                std::function<void()> on_yes)
-        : Question(overlays, title, boxOf(overlays, message)), message(drawable_text(message)),
+        : Question(overlays, title, boxOf(overlays, message)), message(breakable(message)),
           onYes(std::move(on_yes)), no("No", overlays.colour, [&overlays] { overlays.closeQuestion(); }),
           yes(onYes ? "Yes" : "OK", overlays.colour, [this] { confirm(); })
     {
@@ -231,12 +231,13 @@ public:
     // The lines that a window has room for, with "..." where others are missing.
     static std::string cutToFit(const std::string& message, int window_height)
     {
-        const juce::String text = drawable_text(message);
+        const juce::String text = breakable(message);
         const juce::TextLayout lines = layout(text, {});
         const float room = float(window_height - bar - around_text - 20);
         if (lines.getHeight() <= room) return message;
-        int shown = 0;
-        while (lines.getLine(shown + 1).getLineBoundsY().getEnd() <= room) ++shown; // one is for the dots
+        int shown = 0; // one more is for the dots
+        while (shown + 1 < lines.getNumLines() && lines.getLine(shown + 1).getLineBoundsY().getEnd() <= room)
+            ++shown;
         return (text.substring(0, lines.getLine(shown).stringRange.getStart()).trimEnd() + "\n...")
             .toStdString();
     }
@@ -258,17 +259,37 @@ public:
 private:
     static constexpr int text_width = 264, around_text = 34; // above and below, with the buttons
 
+    static juce::Font font() { return getLatoAtSize(10); }
+
+    // JUCE ends lines at blanks only: what has none for longer than a line, like a path, is cut into pieces.
+    static juce::String breakable(const std::string& message)
+    {
+        juce::String text;
+        float width = 0.f; // since the last blank
+        const juce::String whole = drawable_text(message);
+        for (auto letter = whole.getCharPointer(); !letter.isEmpty(); ++letter) {
+            const auto next = juce::String::charToString(*letter);
+            const float step = font().getStringWidthFloat(next);
+            width = letter.isWhitespace() ? 0.f : width + step;
+            if (width > text_width) {
+                text << '\n';
+                width = step;
+            }
+            text << next;
+        }
+        return text;
+    }
     static juce::TextLayout layout(const juce::String& message, juce::Colour colour)
     {
         juce::AttributedString text;
-        text.append(message, getLatoAtSize(10), colour);
+        text.append(message, font(), colour);
         juce::TextLayout lines;
         lines.createLayout(text, text_width);
         return lines;
     }
     static juce::Rectangle<int> boxOf(const Overlays& overlays, const std::string& message)
     {
-        const float text_height = layout(drawable_text(message), {}).getHeight();
+        const float text_height = layout(breakable(message), {}).getHeight();
         return juce::Rectangle(text_width + 18, bar + int(text_height) + around_text)
             .withCentre(overlays.window.getLocalBounds().getCentre());
     }

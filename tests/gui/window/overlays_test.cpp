@@ -120,4 +120,13 @@ TEST_F(OverWindow, QuestionsAndMessagesDontWait)
     keep_picture(window, "long message");
     for (const auto* part : window.getChildComponent(window.getNumChildComponents() - 1)->getChildren())
         EXPECT_TRUE(window.getLocalBounds().contains(part->getBounds()));
+
+    overlays.tell("Unable to load /home/somebody/" + std::string(150, 'w') + "/Lead.fxp!", "Error");
+    keep_picture(window, "long path");
+    const auto shown = picture_of(window);
+    for (int y = 0; y < window.getHeight(); ++y) // beside the box
+        EXPECT_EQ(shown.getPixelAt(600, y), shown.getPixelAt(800, 10)) << y;
+
+    window.setSize(80, 60); // of a skin that says so
+    overlays.tell(long_text, "Skin Loading Error");
 }
