@@ -11,9 +11,11 @@ namespace
 template <typename Buffer> std::optional<Buffer> read_whole(const fs::path& path, std::size_t limit)
 {
     std::error_code error;
-    const auto size = fs::file_size(path, error); // fails for anything but a regular file
-    if (error || size > limit) return {};
-    std::ifstream file(path, std::ios::binary);
+    if (!fs::is_regular_file(path, error)) return {};
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::streamoff size = file.tellg(); // of this one: another may take its place at any time
+    if (size < 0 || std::uintmax_t(size) > limit) return {};
+    file.seekg(0);
     Buffer buffer(std::size_t(size), {});
     if (!file.read(reinterpret_cast<char*>(buffer.data()), std::streamsize(size))) return {};
     return buffer;
