@@ -2,6 +2,7 @@
 
 #include "platform/replace_file.h"
 
+#include <chrono>
 #include <fstream>
 
 namespace fs = std::filesystem;
@@ -19,6 +20,21 @@ template <typename Buffer> std::optional<Buffer> read_whole(const fs::path& path
     Buffer buffer(std::size_t(size), {});
     if (!file.read(reinterpret_cast<char*>(buffer.data()), std::streamsize(size))) return {};
     return buffer;
+}
+
+// Hosts that ended while they saved have left files that nobody finishes any more.
+void remove_unfinished_files(const fs::path& folder)
+{
+    const auto a_day_ago = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    std::error_code error;
+    fs::directory_iterator entry(folder, error);
+    for (const fs::directory_iterator end; !error && entry != end; entry.increment(error)) {
+        const std::string name = platform::path_to_utf8(entry->path().filename());
+        if (!name.starts_with(".ovrin-") || !name.ends_with(".part")) continue;
+        std::error_code gone;
+        const auto time = fs::last_write_time(entry->path(), gone);
+        if (!gone && time < a_day_ago) fs::remove(entry->path(), gone);
+    }
 }
 }
 
@@ -40,6 +56,7 @@ bool platform::write_file(const fs::path& path, std::span<const std::byte> bytes
     else
         error = std::make_error_code(std::errc::no_such_file_or_directory);
     if (!error) error = replace_file(path, bytes);
+    if (!error) remove_unfinished_files(path.parent_path());
     if (why) *why = error;
     return !error;
 }

@@ -32,6 +32,21 @@ TEST(Files, AreWrittenOnlyWhereSomebodySaid)
     EXPECT_EQ(folder.files(), 1u);
 }
 
+// As hosts leave them that end while they save.
+TEST(Files, UnfinishedOnesGoAfterADay)
+{
+    const TemporaryFolder folder;
+    const auto old = folder.write(".ovrin-123-4.part", "ha"), fresh = folder.write(".ovrin-124-0.part", "ha"),
+               other = folder.write("other.part", "whole");
+    for (const auto& file : {old, other})
+        std::filesystem::last_write_time(file,
+                                         std::filesystem::last_write_time(file) - std::chrono::hours(25));
+    ASSERT_TRUE(platform::write_text(folder / "file.xml", "x"));
+    EXPECT_FALSE(std::filesystem::exists(old));
+    EXPECT_TRUE(std::filesystem::exists(fresh)); // somebody may be writing it
+    EXPECT_TRUE(std::filesystem::exists(other));
+}
+
 TEST(Files, OnlyWholeFilesWithinTheLimitAreRead)
 {
     const TemporaryFolder folder;
