@@ -258,6 +258,7 @@ void PatchKeeper::save(const std::function<bool(OvrinPatch&)>& describe)
     player.finish_all_changes();
     std::unique_lock lock(storage.patch_mutex);
     OvrinPatch& patch = storage.get_patch();
+    const std::string old_name = patch.name, old_category = patch.category;
     if (describe && !describe(patch)) return;
     patch.category = category_name(patch.category);
     if (patch.category.empty()) patch.category = "Default";
@@ -277,18 +278,27 @@ void PatchKeeper::save(const std::function<bool(OvrinPatch&)>& describe)
         return refuse("Please use relative paths when saving patches. Referring to drive names directly and "
                       "using absolute paths is not allowed!");
     if (!file) return refuse("This can't be the name of a category: " + category);
-    const auto write = [this, file = *file, name, saved, contents = std::move(contents)](bool yes) {
-        if (!yes || !write_file(file, name, contents) || saved != loaded_patches) return;
+    const auto write = [this, file = *file, name, category, saved, contents = std::move(contents)](bool yes) {
+        if (!yes || !write_file(file, name, contents) || !rename(saved, name, category)) return;
         set_current_file(file);
         editor.refresh_editor = true;
     };
     std::error_code unknown;
-    if (std::filesystem::exists(*file, unknown))
-        storage.messages.ask("The patch '" + name + "' already exists in '" + category +
-                                 "'. Are you sure you want to overwrite it?",
-                             "Overwrite patch", write);
-    else
-        write(true);
+    if (!std::filesystem::exists(*file, unknown)) return write(true);
+    rename(saved, old_name, old_category); // the other one's only with the user's yes
+    storage.messages.ask("The patch '" + name + "' already exists in '" + category +
+                             "'. Are you sure you want to overwrite it?",
+                         "Overwrite patch", write);
+}
+
+// False: another patch has come.
+bool PatchKeeper::rename(unsigned patch, const std::string& name, const std::string& category)
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (patch != loaded_patches) return false;
+    storage.get_patch().name = name;
+    storage.get_patch().category = category;
+    return true;
 }
 
 bool PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,

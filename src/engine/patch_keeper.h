@@ -86,7 +86,9 @@ private:
     // Under the patch_mutex
     std::vector<std::byte> contents_for(Reader);
     std::optional<std::filesystem::path> own_file() const;
+
     bool write_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
+    bool rename(unsigned patch, const std::string& name, const std::string& category);
 
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;

@@ -54,6 +54,22 @@ TEST_F(StoreDialog, StoresThePatchForLater)
     EXPECT_FALSE(loaded.patch_tuning.tuning_stored);
 }
 
+// And leaves the patch its own name.
+TEST_F(StoreDialog, ReplacesNoOtherPatchWithoutAYes)
+{
+    for (const char* name : {"First", "Second"}) {
+        press_store();
+        type(field(0), name);
+        EXPECT_FALSE(answer());
+    }
+    press_store();
+    type(field(0), "First");
+    editor.runIdleCycle();
+    ASSERT_TRUE(editor.overlays().isQuestionOpen());
+    editor.getComponentAt(0, 0)->keyPressed(juce::KeyPress(juce::KeyPress::escapeKey));
+    EXPECT_EQ(patch.name, "Second");
+}
+
 TEST_F(StoreDialog, SignsWithTheUsersName)
 {
     const struct
