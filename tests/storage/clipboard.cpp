@@ -125,6 +125,7 @@ TEST_F(Clipboards, ASceneReplacesAnother)
     storage->finish_wavetable_loads();
     a.filterunit[1].cutoff.value.f = 12.f;
     a.mono_voice_priority = 3;
+    patch.hardclip_mode_scene[0] = 2;
     a.modulation_voice = {{17, 100, 0.5f}};
     b.modulation_scene = {{23, 100, 0.5f}};
     patch.stepsequences[0][11].loop_end = 3;
@@ -140,6 +141,7 @@ TEST_F(Clipboards, ASceneReplacesAnother)
     EXPECT_EQ(b.osc[2].extra.values[1], -0.5f);
     EXPECT_EQ(b.osc[2].wt.file, file(2));
     EXPECT_EQ(b.mono_voice_priority, 3);
+    EXPECT_EQ(patch.hardclip_mode_scene[1], 2);
     EXPECT_THAT(b.modulation_scene, IsEmpty());
     EXPECT_THAT(b.modulation_voice, SizeIs(1));
     EXPECT_EQ(patch.stepsequences[1][11].loop_end, 3);

@@ -79,6 +79,7 @@ void Clipboard::copy(int wanted, int s, int index)
         step_sequences.assign(std::begin(patch.stepsequences[s]), std::end(patch.stepsequences[s]));
         msegs.assign(std::begin(patch.msegs[s]), std::end(patch.msegs[s]));
         mono_voice_priority = scene.mono_voice_priority;
+        hardclip_mode = patch.hardclip_mode_scene[s];
     }
     if (kind == lfo) {
         const int shape = scene.lfo[index].shape.value.i;
@@ -155,6 +156,7 @@ void Clipboard::paste(int wanted, int s, int index)
         std::copy(step_sequences.begin(), step_sequences.end(), patch.stepsequences[s]);
         std::copy(msegs.begin(), msegs.end(), patch.msegs[s]);
         scene.mono_voice_priority = mono_voice_priority;
+        patch.hardclip_mode_scene[s] = hardclip_mode;
         scene.modulation_scene.clear();
         scene.modulation_voice.clear();
         OvrinPatch::declare_filter2_cutoff(scene);

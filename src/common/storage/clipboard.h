@@ -64,5 +64,5 @@ private:
     OscillatorCopy oscillators[n_oscs];
     std::vector<StepSequencerStorage> step_sequences; // of all LFOs, or of the one copied when it uses it
     std::vector<MSEGStorage> msegs;
-    int mono_voice_priority = 0;
+    int mono_voice_priority = 0, hardclip_mode = 0; // of the scene
 };
