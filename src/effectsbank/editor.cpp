@@ -204,6 +204,9 @@ void OvrinfxAudioProcessorEditor::paint(juce::Graphics& graphics)
 
 void OvrinfxAudioProcessorEditor::timerCallback()
 {
+    const juce::Component::SafePointer window(this);
+    handle_late_events();
+    if (!window) return;
     end_hidden_drags();
     bank.idle();
     if (bank.revision() != shownRevision) refreshAllSlots();

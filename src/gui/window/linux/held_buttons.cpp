@@ -4,6 +4,8 @@
 
 #include "gui/window/event_source.h"
 
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
 // JUCE knows the X server's first five buttons. The next two are a wheel that turns sideways, and it is told
@@ -51,6 +53,14 @@ void find_lost_releases()
     juce::XWindowSystem::getInstance(); // loads the library
     auto& present = juce::X11Symbols::getInstance()->xNextEvent;
     if (present != next_complete_event) next_event = std::exchange(present, next_complete_event);
+}
+
+// Events that the X library has read ahead, while it waited for an answer, don't make its descriptor
+// readable.
+void handle_late_events()
+{
+    if (auto* const connection = juce::XWindowSystem::getInstance()->getDisplay())
+        juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd(ConnectionNumber(connection));
 }
 
 void end_hidden_drags()
