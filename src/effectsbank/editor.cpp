@@ -184,7 +184,8 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
             button->setRadioGroupId(radio_group);
             button->setClickingTogglesState(true);
             button->onClick = [this, &button = *button, type = entry.type] {
-                if (!button.getToggleState()) return;            // another one was clicked
+                // Another one was clicked, or this one again, whose controls stay as they are.
+                if (!button.getToggleState() || type == shownType) return;
                 const juce::Component::SafePointer window(this); // the host may close it now
                 bank.resetFxType(type);
                 if (window) refreshAllSlots();
@@ -216,13 +217,14 @@ void OvrinfxAudioProcessorEditor::refreshAllSlots()
 {
     const std::lock_guard looking(bank.storage.patch_mutex);
     shownRevision = bank.revision();
+    shownType = bank.controls.type();
     for (int place = 0; place < n_fx_params; ++place) refresh(place);
 
     juce::String title = "Ovrin FX Bank";
     auto button = fxButtons.begin();
     for (int row = 0; row < rows; ++row)
         for (const GridEntry& entry : buttons_of(row)) {
-            const bool is_chosen = entry.type == bank.controls.type();
+            const bool is_chosen = entry.type == shownType;
             if (is_chosen) title = juce::String("Ovrin FX: ") + entry.name;
             (button++)->setToggleState(is_chosen, juce::dontSendNotification);
         }

@@ -34,5 +34,5 @@ private:
     std::array<Slot, n_fx_params> slots;
     std::array<juce::TextButton, n_fx_types - 1> fxButtons;
     juce::Label fxNameLabel{"fxlabel"};
-    int shownRevision = 0;
+    int shownRevision = 0, shownType = fxt_off;
 };

@@ -55,6 +55,11 @@ TEST_F(EffectsBankWindow, ChoosesEffects)
         EXPECT_EQ(bank.bank.controls.type(), type);
         EXPECT_EQ(title(), juce::String("Ovrin FX: ") + name);
         keep_picture(*window, "effects-bank " + std::string(name));
+
+        bank.bank.moveParameter(1, bank.position(1) > 0.5f ? 0.25f : 0.75f);
+        const float moved = bank.position(1);
+        mouse.click(x, y); // again
+        EXPECT_EQ(bank.position(1), moved) << name;
     }
 }
 
