@@ -129,6 +129,7 @@ void COvrinSlider::mouseUp(const juce::MouseEvent& event)
     if (is_undone) hasBeenDragged = false;
     if (is_undone && !changeEdited(before)) return;
     isDragged = false;
+    if (!modulation.is_edited) value = shown; // where the next click begins
 
     std::optional<juce::Point<float>> on_handle;
     if (hasBeenDragged)

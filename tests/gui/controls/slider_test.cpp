@@ -105,6 +105,15 @@ TEST_F(Slider, RoundsWithControlButNotWithTheWheel)
     EXPECT_EQ(rounded, "yes yes no ");
 }
 
+// As the parameter has it, not as the mouse left it.
+TEST_F(Slider, KeepsARoundedValueAtTheNextClick)
+{
+    slider.onChange = [&] { slider.showSnappedValue(slider.isSnapping() ? 0.2f : slider.getValue()); };
+    EXPECT_FLOAT_EQ(dragged_by(slider, 28, 0, Keys::ctrlModifier), 0.2f - 0.5f);
+    mouse.click(10, 10);
+    EXPECT_EQ(slider.getValue(), 0.2f);
+}
+
 TEST_F(Slider, AsksForMenusAndDefaults)
 {
     recorded.take_clicks = true;
