@@ -212,11 +212,13 @@ void OvrinGUIEditor::discard(std::unique_ptr<juce::Component> closed)
 
 void OvrinGUIEditor::openMenu(Menu menu, juce::Component& button)
 {
+    closeTypein();
     if (!menu.entries.empty()) show_menu(std::move(menu), button, button.getLocalBounds());
 }
 
 void OvrinGUIEditor::openMenuAtMouse(Menu menu)
 {
+    closeTypein();
     if (!menu.entries.empty()) show_menu_at_mouse(std::move(menu), *this);
 }
 

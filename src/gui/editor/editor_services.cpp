@@ -215,6 +215,7 @@ void OvrinGUIEditor::loadWavetable(OscillatorStorage& osc, const std::string& fi
 
 void OvrinGUIEditor::requestForShownPatch(const std::function<void()>& request)
 {
+    closeTypein(); // other controls may come, and they wait for it
     if (!changeShownPatch(request)) return;
     synth.apply_requests();
     projectChanged();

@@ -81,6 +81,20 @@ TEST_F(LateEdits, ReachNoOtherEffect)
     }
 }
 
+// A field that is open would keep the old controls under the names of the new ones.
+TEST_F(LateEdits, EndWithTheNextChoice)
+{
+    Parameter& cutoff = patch.scene[0].filterunit[0].cutoff;
+    for (const int type : {fxt_reverb1, fxt_delay}) {
+        openValueTypein(editor, *editor.controlOf(cutoff.id), cutoff.id);
+        editor.requestEffect(0, {.type = type, .controls = {}});
+        EXPECT_FALSE(editor.isTypeinOpen());
+        editor.runIdleCycle();
+        EXPECT_EQ(static_cast<ValueControl*>(editor.controlOf(patch.fx[0].p[0].id))->getValue(),
+                  patch.fx[0].p[0].get_value_normalized());
+    }
+}
+
 // And no other patch, whether the window has seen it come or not.
 TEST_F(LateEdits, EndWithTheirPatch)
 {
