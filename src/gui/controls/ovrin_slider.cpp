@@ -7,6 +7,7 @@
 #include "gui/window/held_buttons.h"
 
 #include <algorithm>
+#include <cmath>
 
 using Property = Ovrin::Skin::Component;
 
@@ -177,7 +178,9 @@ void COvrinSlider::timerCallback()
 bool COvrinSlider::changeEdited(float reached)
 {
     if (modulation.is_edited) {
-        modulation.depth = reached;
+        // Steps there and back end a little beside the middle, where nobody would find the routing again.
+        constexpr float least_depth = 1e-5f;
+        modulation.depth = std::abs(reached) < least_depth ? 0.f : reached;
         return change(value);
     }
     shown = reached;

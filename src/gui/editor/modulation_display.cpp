@@ -157,7 +157,9 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
         id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
     slider.setModulation(modulationOf(id));
     // A macro that has no name yet is called after the first parameter that it moves.
-    if (is_macro(source) && view.macro_name(source) == "-") view.name_macro(source, parameter.get_label());
+    const bool is_moved = synth.modulation.is_modulated(id, source); // a click alone routes nothing
+    if (is_moved && is_macro(source) && view.macro_name(source) == "-")
+        view.name_macro(source, parameter.get_label());
 
     ModulationDisplayInfo reach;
     CParameterTooltip::Texts texts{.label = view.modulator_name(source, true) + " -> " +

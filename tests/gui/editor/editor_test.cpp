@@ -319,6 +319,30 @@ TEST_F(Editor, RoutesASourceWithItsDepth)
     EXPECT_EQ(heard, "changed; ");
 }
 
+TEST_F(Editor, RoutesNothingWithADragThereAndBack)
+{
+    const Parameter &attack = patch.scene[0].adsr[0].attack, &cutoff = patch.scene[0].filterunit[0].cutoff;
+    const auto macro = at(*editor->buttonOf(ms_macro1), 0.5f, 0.2f);
+    click(macro);
+    click(macro);
+    ASSERT_TRUE(editor->isEditingModulation());
+    const auto start = at(attack);
+    for (int distance = 0; distance < 20; ++distance) {
+        mouse.press(start);
+        for (int x = 1; x <= distance; ++x) mouse.drag(start.x + float(x), start.y - float(x));
+        for (int x = distance; x-- > 0;) mouse.drag(start.x + float(x), start.y - float(x));
+        mouse.release(start);
+        EXPECT_FALSE(synth.modulation.is_modulated(attack.id, ms_macro1)) << distance;
+    }
+
+    patch.custom_controller_label[0][0] = '-', patch.custom_controller_label[0][1] = '\0';
+    click(start);
+    mouse.press(at(cutoff));
+    mouse.drag(at(cutoff, 0.8f));
+    mouse.release(at(cutoff, 0.8f));
+    EXPECT_EQ(editor->view.macro_name(ms_macro1), cutoff.get_label()) << "the first that it moves";
+}
+
 TEST_F(Editor, EditsDepthsWhereverTheMiddleButtonIsPressed)
 {
     std::vector places = {juce::Point(500.f, 60.f), // the background
