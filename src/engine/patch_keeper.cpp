@@ -134,6 +134,9 @@ bool PatchKeeper::load_container(std::span<const std::byte> container, Reader re
         const std::lock_guard wavetables(storage.wavetable_mutex);
         if (!patch.load_patch_data(container, options)) return false;
     }
+    for (SceneStorage& scene : patch.scene)
+        for (OscillatorStorage& osc : scene.osc)
+            if (osc.plays_wavetable()) osc.request_first_wavetable();
     ++loaded_patches;
     storage.messages.drop_postponed_question(); // about the patch before
     player.play_anew();

@@ -81,15 +81,17 @@ TEST(FactoryData, ScalesAndMappingsCanBePlayed)
             << path;
 }
 
-TEST(FactoryData, ANewInstancePlaysTheFirstWavetableOfTheMenu)
+TEST(FactoryData, ANewOscillatorPlaysTheFirstWavetableOfTheMenu)
 {
     const TemporaryFolder user;
     PlatformDialogs::set_sink(
         [](auto, const std::string& message, auto&&) { return ADD_FAILURE() << message, 1; });
     OvrinStorage storage({FACTORY_DATA, user.path().string()});
+    OscillatorStorage& osc = storage.get_patch().scene[0].osc[0];
+    osc.request_type(ot_wavetable);
     storage.finish_wavetable_loads();
     PlatformDialogs::set_sink(nullptr);
-    EXPECT_STREQ(storage.get_patch().scene[0].osc[0].wavetable_display_name, "Classic Shapes");
+    EXPECT_STREQ(osc.wavetable_display_name, "Classic Shapes");
 }
 
 TEST(FactoryData, MenusNameEveryTypeOnce)

@@ -108,7 +108,7 @@ TEST(Container, LosesOnlyTheWavetableThatIsDamaged)
         const auto patch = new_patch();
         build_wavetable(patch->scene[0].osc[1], 77);
         EXPECT_TRUE(patch->load_patch_data(data, {}));
-        EXPECT_EQ(level(patch->scene[0].osc[1]), 77);
+        EXPECT_FALSE(patch->scene[0].osc[1].wt.ready);
         EXPECT_EQ(level(patch->scene[1].osc[2]), 2000);
     }
 
@@ -116,7 +116,7 @@ TEST(Container, LosesOnlyTheWavetableThatIsDamaged)
     build_wavetable(patch->scene[1].osc[2], 77);
     EXPECT_TRUE(patch->load_patch_data(std::span(whole).first(whole.size() - 1), {})) << "cut off";
     EXPECT_EQ(level(patch->scene[0].osc[1]), 1000);
-    EXPECT_EQ(level(patch->scene[1].osc[2]), 77);
+    EXPECT_FALSE(patch->scene[1].osc[2].wt.ready);
 }
 
 TEST(Container, WavetablesKeepTheirLevelHoweverOftenTheyAreSaved)

@@ -80,7 +80,6 @@ TEST(ParameterList, ANewPatchPlaysOneOscillatorThroughBothEnvelopes)
     EXPECT_EQ(patch->polylimit.value.i, 16);
     EXPECT_FALSE(scene.lfo[3].rate.deactivated);
     EXPECT_FALSE(scene.lowcut.deactivated);
-    EXPECT_TRUE(patch->scene[0].osc[0].wt.request.is_waiting());
     EXPECT_GT(patch->msegs[1][3].n_activeSegments, 0) << "an LFO that is switched to it moves";
 
     patch->volume.value.f = -7.f;

@@ -19,7 +19,7 @@ static void choose(Listener& listener, const TiXmlElement& type, const TiXmlElem
     ASSERT_NE(init, patches->entries.end());
     listener.choose(int(init - patches->entries.begin()));
     synth.set_processing(false);
-    osc.pending_type = xml::int_attribute(type, "i").value();
+    osc.request_type(xml::int_attribute(type, "i").value());
     osc.pending_settings = &snapshot;
     synth.apply_requests();
     synth.set_processing(true);

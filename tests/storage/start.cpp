@@ -57,7 +57,10 @@ TEST_F(Start, ReadsWhatTheFactoryShips)
 
     EXPECT_EQ(storage->window_wavetable.n_tables, 9);
     EXPECT_EQ(storage->get_patch().param_ptr[0]->midictrl, 7);
-    const OscillatorStorage& osc = storage->get_patch().scene[0].osc[0];
+    OscillatorStorage& osc = storage->get_patch().scene[0].osc[0];
+    EXPECT_FALSE(osc.wt.ready);
+    osc.request_type(ot_window);
+    storage->finish_wavetable_loads();
     EXPECT_EQ(storage->find_wavetable(*storage->wt_list(), osc), 0);
     EXPECT_STREQ(osc.wavetable_display_name, "Saw 2");
 }
@@ -116,8 +119,11 @@ TEST_F(StartThreads, InstancesShareWhatWasReadOnce)
     const auto first = start(), second = start();
     const auto list = first->patch_list();
     EXPECT_EQ(second->patch_list(), list);
-    const auto samples = [](const OvrinStorage& storage, int scene, int osc) {
-        return storage.get_patch().scene[scene].osc[osc].wt.table_f32(0, 0);
+    const auto samples = [](OvrinStorage& storage, int scene, int number) {
+        OscillatorStorage& osc = storage.get_patch().scene[scene].osc[number];
+        osc.request_type(ot_wavetable);
+        storage.finish_wavetable_loads();
+        return osc.wt.table_f32(0, 0);
     };
     EXPECT_NE(samples(*first, 0, 0), nullptr);
     EXPECT_EQ(samples(*first, 1, 2), samples(*second, 0, 0));

@@ -20,6 +20,8 @@ struct WavetableRequests : Instances
             write_wavetable("data/wavetables/Basic/" + std::to_string(n) + ".wt", n * 1000);
         write_wavetable("dropped/Größe 1.5.wt", 9000);
         auto instance = start();
+        for (auto& scene : instance->get_patch().scene)
+            for (auto& each : scene.osc) each.request_first_wavetable();
         instance->finish_wavetable_loads();
         return instance;
     }
@@ -41,7 +43,7 @@ struct WavetableRequests : Instances
 };
 }
 
-TEST_F(WavetableRequests, ANewInstanceHasTheFirstTableEverywhere)
+TEST_F(WavetableRequests, OscillatorsBeginWithTheFirstTable)
 {
     for (const auto& scene : storage->get_patch().scene)
         for (const auto& each : scene.osc) EXPECT_EQ(sound(each), 1000);

@@ -30,7 +30,7 @@ WavetableHeader header_of(const Wavetable& wavetable)
     return {{}, std::uint32_t(wavetable.size), std::uint16_t(wavetable.n_tables), std::uint16_t(flags)};
 }
 
-// A damaged wavetable leaves the oscillator the one that it has.
+// For a damaged one, the first of the list comes.
 void read_wavetable(OscillatorStorage& osc, std::span<const std::byte> block)
 {
     if (block.size() < sizeof(WavetableHeader)) return;

@@ -314,7 +314,10 @@ private:
     void read_oscillators()
     {
         for (SceneStorage& scene : patch.scene)
-            for (OscillatorStorage& osc : scene.osc) osc.wavetable_display_name[0] = '\0';
+            for (OscillatorStorage& osc : scene.osc) { // the last patch's table goes with its name
+                osc.wt.copy_from(Wavetable());
+                osc.wavetable_display_name[0] = '\0';
+            }
         const TiXmlElement* list = xml::child(root, "extraoscdata");
         if (!list) return;
         for (const TiXmlElement& element : xml::children(*list)) {

@@ -85,11 +85,18 @@ struct OscillatorStorage : CountedSetUserData
     std::string wavetable_name() const;
 
     int count() const override { return wt.n_tables; }
-    bool plays_wavetable() const { return type.value.i == ot_wavetable || type.value.i == ot_window; }
+    static bool plays_wavetable(int type) { return type == ot_wavetable || type == ot_window; }
+    bool plays_wavetable() const { return plays_wavetable(type.value.i); }
 
     void request_type(int next) // -1 for the present one
     {
-        if (pending_type.exchange(next) != next) pending_positions.fill(-1.f);
+        if (pending_type.exchange(next) == next) return;
+        pending_positions.fill(-1.f);
+        if (plays_wavetable(next)) request_first_wavetable();
+    }
+    void request_first_wavetable() // where there is none
+    {
+        if (!wt.ready) wt.request.load_first();
     }
 
     // Before it gets new contents, which nothing that was chosen for the old ones may change any more.
@@ -97,10 +104,7 @@ struct OscillatorStorage : CountedSetUserData
     {
         pending_settings = nullptr;
         request_type(-1);
-        if (wt.ready)
-            wt.request.cancel();
-        else
-            wt.request.load_first(); // a new instance begins with the first wavetable of the list
+        wt.request.cancel();
     }
 };
 

@@ -173,6 +173,7 @@ void Clipboard::paste(int wanted, int s, int index)
 void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,
                             std::unique_ptr<Wavetable>& table)
 {
+    if (!table && osc.plays_wavetable()) osc.request_first_wavetable();
     if (!table) return;
     const std::lock_guard lock(storage.wavetable_mutex);
     osc.wt.request.cancel();

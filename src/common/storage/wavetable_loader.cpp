@@ -66,7 +66,6 @@ bool load_wavetable_file(const fs::path& path, Wavetable& table, const Messages&
 WavetableLoader::WavetableLoader(OvrinStorage& storage)
     : storage(storage), worker("ovrin wavetable", [this] { work(); })
 {
-    worker.wake(); // a new patch has its wishes already
 }
 
 OscillatorStorage& WavetableLoader::oscillator(int n)

@@ -13,7 +13,7 @@ public:
     // Files are named in UTF-8. The second is for an oscillator that still plays wavetables by then.
     void load(std::string file) { make({std::move(file), Wish::play}); }
     void exchange(std::string file) { make({std::move(file), Wish::replace}); }
-    void load_first() { make({{}, Wish::begin}); } // of the storage's list: there is something to draw
+    void load_first() { make({{}, Wish::begin}); } // of the storage's list
     void cancel() { make({}); }                    // also what is on its way
     bool is_choice() const { return choice; }      // the user's, unlike the first one
 

@@ -457,13 +457,19 @@ TEST_F(Editor, DrawsAWholePatch)
 TEST_F(Editor, LoadsTheNextWavetable)
 {
     OscillatorStorage& osc = patch.scene[0].osc[0];
-    editor->edit(osc.type.id, osc.type.value_to_normalized(ot_wavetable));
-    synth.apply_requests();
-    editor->runIdleCycle();
-    const std::string before = osc.wavetable_display_name;
+    const auto classic = synth.save_state();
+    const auto begin = [&] {
+        editor->edit(osc.type.id, osc.type.value_to_normalized(ot_wavetable));
+        synth.apply_requests();
+        editor->runIdleCycle();
+        return osc.wavetable_display_name;
+    };
+    EXPECT_STREQ(begin(), "Classic Shapes");
     click(at("osc.display", 0.95f, 0.9f));
-    EXPECT_NE(osc.wavetable_display_name, before);
+    EXPECT_STRNE(osc.wavetable_display_name, "Classic Shapes");
     keep_picture(*editor, "wavetable");
+    synth.load_state(classic);
+    EXPECT_STREQ(begin(), "Classic Shapes") << "not one of the patch before";
 }
 
 TEST_F(Editor, TellsWhatTheInstanceHasToSay)
