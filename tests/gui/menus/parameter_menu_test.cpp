@@ -144,8 +144,8 @@ TEST_F(Menus, OfferNoteLengths)
     EXPECT_FLOAT_EQ(rate.value.f, 1.f + std::log2(1.5f));
 
     choose(parameter_menu(editor, attack.id), "Enable tempo sync for all Amp EG parameters");
-    EXPECT_TRUE(scene.adsr[0].release.temposync && patch.scene[1].adsr[0].decay.temposync);
-    EXPECT_FALSE(scene.adsr[1].attack.temposync);
+    EXPECT_TRUE(scene.adsr[0].release.temposync);
+    EXPECT_FALSE(scene.adsr[1].attack.temposync || patch.scene[1].adsr[0].decay.temposync);
     choose(parameter_menu(editor, attack.id), "Dotted > 1/8 dotted");
     EXPECT_EQ(attack.get_display_text(), "1/8 dotted");
     choose(parameter_menu(editor, attack.id), "Tempo sync");

@@ -66,17 +66,17 @@ void add_tempo_entries(Menu& menu, OvrinGUIEditor& editor, const Parameter& para
         .ticked = !on;
 
     const ControlGroup group = parameter.control_group;
-    const int entry = parameter.control_group_entry;
+    const int entry = parameter.control_group_entry, scene = parameter.scene;
     if (group != ControlGroup::envelope && group != ControlGroup::lfo) return;
     const int source = group == ControlGroup::lfo ? entry : ms_ampeg + entry;
     menu.add((on ? "Enable tempo sync for all " : "Disable tempo sync for all ") +
                  std::string(modulation_source_info(source).long_name) + " parameters",
-             editor.inThisPatch([group, entry, on](OvrinGUIEditor& editor) {
+             editor.inThisPatch([group, entry, scene, on](OvrinGUIEditor& editor) {
                  {
                      const std::lock_guard looking(editor.synth.storage.patch_mutex);
                      for (Parameter* parameter : editor.synth.storage.get_patch().param_ptr)
                          if (parameter->control_group == group && parameter->control_group_entry == entry &&
-                             parameter->can_temposync())
+                             parameter->scene == scene && parameter->can_temposync())
                              sync(editor, *parameter, on);
                  }
                  editor.projectChanged();
