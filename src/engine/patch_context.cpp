@@ -102,6 +102,7 @@ void store_project_settings(OvrinStorage& storage)
     state.hasMapping = !chosen.standard_mapping;
     state.mappingContents = state.hasMapping ? chosen.tuning->mapping.raw_text : "";
     state.mappingName = state.hasMapping ? chosen.tuning->mapping.name : "";
+    state.tuningBypassed = storage.tuning_bypassed;
     state.monoPedalMode = storage.mono_pedal_mode;
     state.oddsoundRetuneMode = storage.oddsound_retune_mode;
 
@@ -141,4 +142,5 @@ void restore_project_tuning(OvrinStorage& storage)
                 state.mappingName.size() > 1 ? state.mappingName : describe_keyboard_mapping(mapping);
             storage.apply_keyboard_mapping(mapping);
         });
+    if (state.tuningBypassed && !storage.is_standard_tuning) storage.toggle_tuning_bypass();
 }

@@ -430,7 +430,7 @@ TEST(Patches, KeepWhatWasChosenInSilence)
     EXPECT_EQ(other.patch.name, "Chosen");
 }
 
-TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
+TEST(Patches, ABypassedTuningIsKeptWithItsBypass)
 {
     Player player;
     OvrinStorage& storage = player.synth.storage;
@@ -452,11 +452,12 @@ TEST(Patches, ABypassedTuningIsKeptAndTheBypassIsNot)
     // The scale comes into an instance whose mapping needs a larger one.
     storage.init_standard_tuning();
     storage.apply_keyboard_mapping(Tunings::parse_kbm_text("3\n0\n127\n60\n69\n440.0\n12\n0\n5\n11\n"));
-    storage.toggle_tuning_bypass();
     player.folder.messages.clear();
     player.synth.load_state(state);
     EXPECT_TRUE(player.folder.messages.empty());
-    EXPECT_FALSE(storage.tuning_bypassed);
+    EXPECT_TRUE(storage.tuning_bypassed);
+    EXPECT_EQ(storage.notes_in_scale(), 12);
+    storage.toggle_tuning_bypass();
     EXPECT_EQ(storage.notes_in_scale(), 2);
     EXPECT_EQ(storage.current_tuning()->mapping.reference_frequency, 432.);
 }

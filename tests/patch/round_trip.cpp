@@ -114,7 +114,7 @@ void change_the_rest(OvrinPatch& patch)
     state.editor.mseg_time_edit_mode[1][11] = 2;
     state.mpeEnabled = true;
     state.mpePitchBendRange = 24;
-    state.hasTuning = state.hasMapping = true;
+    state.hasTuning = state.hasMapping = state.tuningBypassed = true;
     state.tuningContents = "tuning";
     state.mappingContents = "mapping";
     state.mappingName = "name";
@@ -245,6 +245,7 @@ void expect_same(const DawExtraState& read, const DawExtraState& written)
     EXPECT_EQ(read.tuningContents, written.tuningContents);
     EXPECT_EQ(read.mappingContents, written.mappingContents);
     EXPECT_EQ(read.mappingName, written.mappingName);
+    EXPECT_EQ(read.tuningBypassed, written.tuningBypassed);
     EXPECT_EQ(read.midictrl_map, written.midictrl_map);
     EXPECT_EQ(read.customcontrol_map, written.customcontrol_map);
     EXPECT_EQ(read.monoPedalMode, written.monoPedalMode);

@@ -442,6 +442,7 @@ private:
         state.hasMapping = int_value(*element, "hasMapping").value_or(0) != 0;
         state.mappingContents = base64_decode(text_value(*element, "mappingContents"));
         state.mappingName = text_value(*element, "mappingName");
+        state.tuningBypassed = int_value(*element, "tuningBypassed").value_or(0) != 0;
         read_map(state.midictrl_map, *element, "midictrl_map");
         read_map(state.customcontrol_map, *element, "customcontrol_map");
     }

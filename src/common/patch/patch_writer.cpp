@@ -210,6 +210,7 @@ void write_daw_extra_state(const OvrinPatch& patch, TiXmlElement& root)
     add_value(element, "hasMapping", state.hasMapping);
     add_value(element, "mappingContents", base64_encode(state.mappingContents));
     add_value(element, "mappingName", last_level(state.mappingName));
+    add_value(element, "tuningBypassed", state.tuningBypassed);
     write_map(state.midictrl_map, xml::add_child(element, "midictrl_map"));
     write_map(state.customcontrol_map, xml::add_child(element, "customcontrol_map"));
 }

@@ -273,6 +273,7 @@ struct DawExtraState
     std::string tuningContents;
     bool hasMapping = false;
     std::string mappingContents, mappingName;
+    bool tuningBypassed = false;
     std::map<int, int> midictrl_map;      // parameter -> controller
     std::map<int, int> customcontrol_map; // macro -> controller
     int monoPedalMode = 0;
