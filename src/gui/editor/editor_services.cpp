@@ -104,8 +104,10 @@ std::string OvrinGUIEditor::parameterText(int parameter) const
 
 void OvrinGUIEditor::projectChanged()
 {
-    tellWindows([this](const OvrinGUIEditor& window) {
-        if (&window != this) window.controls->repaint(); // no parameter tells of it
+    tellWindows([this](OvrinGUIEditor& window) {
+        if (&window == this) return;
+        window.controls->repaint(); // no parameter tells of it
+        window.followModulator();
     });
     host->projectChanged();
 }

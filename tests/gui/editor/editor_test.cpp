@@ -692,6 +692,20 @@ TEST_F(Editor, MayBeOpenTwice)
     EXPECT_TRUE(other->overlays().isQuestionOpen());
 }
 
+TEST_F(Editor, ShowsAnEnvelopeInBothWindowsAsItIsDrawn)
+{
+    patch.scene[0].lfo[0].shape.value.i = ls_mseg;
+    const auto other = open();
+    other->setVisible(true);
+    for (OvrinGUIEditor* window : {editor.get(), other.get()}) window->showMsegEditor();
+    juce::Component& drawing = *other->overlays().contentOf(msegEditorOverlay);
+    juce::Rectangle<int> redrawn;
+    drawing.setCachedComponentImage(new Redrawn(redrawn));
+    editor->projectChanged(); // a node was moved
+    drawing.setCachedComponentImage(nullptr);
+    EXPECT_FALSE(redrawn.isEmpty());
+}
+
 // Hosts may close it whenever they hear of something.
 TEST(ClosedEditor, TouchesNothingMore)
 {
