@@ -69,8 +69,23 @@ public:
     }
     LaterBuses(const LaterBuses&) = delete;
 
-    static constexpr int most_buses = 2, most_channels = 64;
-    const int32 count;
+    // Two stereo buses. Some hosts activate the side chain and send nothing there, or fewer channels, and
+    // JUCE would then play nothing at all.
+    void completeWithSilence()
+    {
+        static float silence[most_samples] = {}; // only read
+        for (; count < most_buses; ++count) buses[count] = {};
+        for (int bus = 0; bus < most_buses; ++bus) {
+            const int given = buses[bus].channelBuffers32 ? buses[bus].numChannels : 0;
+            for (int channel = 0; channel < 2; ++channel)
+                if (channel >= given || !channels[bus][channel]) channels[bus][channel] = silence;
+            buses[bus].numChannels = 2;
+            buses[bus].channelBuffers32 = channels[bus];
+        }
+    }
+
+    static constexpr int most_buses = 2, most_channels = 64, most_samples = 512;
+    int32 count;
     Vst::AudioBusBuffers buses[most_buses];
 
 private:
@@ -111,6 +126,7 @@ public:
             if (isAutomated) isAutomated = automate(*data.inputParameterChanges, start, end, samples);
             LaterBuses inputs(data.inputs, data.numInputs, start),
                 outputs(data.outputs, data.numOutputs, start);
+            inputs.completeWithSilence();
             piece.numInputs = inputs.count;
             piece.inputs = inputs.buses;
             piece.numOutputs = outputs.count;
@@ -136,7 +152,7 @@ public:
     }
 
 private:
-    static constexpr int longest = 512;
+    static constexpr int longest = LaterBuses::most_samples;
 
     // True: there is more to come in this call.
     bool automate(Vst::IParameterChanges& changes, int32 start, int32 end, int32 samples)
