@@ -12,6 +12,7 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 namespace
@@ -19,6 +20,11 @@ namespace
 bool is_absolute(const std::string& category)
 {
     return category.find_first_of("\\/", 1) == 1 || platform::path_from_utf8(category).has_root_name();
+}
+
+std::size_t hash_of(std::span<const std::byte> data)
+{
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(data.data()), data.size()});
 }
 }
 
@@ -201,9 +207,19 @@ void PatchKeeper::ask_for_patch_tuning(unsigned patch)
 
 // ---- The host's project
 
+// Some hosts answer each change that they hear of by asking for the project and handing it back. Notes go on
+// then. Only for the one that was asked for last it is worth comparing, and not while a patch is on its way:
+// the host may want to be rid of that.
+bool PatchKeeper::is_present_project(std::span<const std::byte> container)
+{
+    return hash_of(container) == saved_project && !change.is_under_way() &&
+           std::ranges::equal(container, save_project());
+}
+
 // At once, so that the host finds the new values right after. A block that comes meanwhile is silent.
 void PatchKeeper::load_project(std::span<const std::byte> container)
 {
+    if (is_present_project(container)) return;
     bool loaded;
     {
         const AudioGate::Exclusive exclusive(gate);
@@ -231,7 +247,9 @@ std::vector<std::byte> PatchKeeper::save_project()
     load_waiting();
     player.finish_all_changes();
     const std::lock_guard lock(storage.patch_mutex);
-    return contents_for(Reader::project);
+    auto project = contents_for(Reader::project);
+    saved_project = hash_of(project);
+    return project;
 }
 
 std::vector<std::byte> PatchKeeper::contents_for(Reader reader)

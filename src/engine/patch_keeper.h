@@ -80,6 +80,7 @@ private:
     void request(const FileList&, int index); // the storage may have a new list at any time
     void load(const PatchChange::Wish&);
     bool load_container(std::span<const std::byte>, Reader);
+    bool is_present_project(std::span<const std::byte>);
     void warn_of_newer_patch() const;
     void ask_for_patch_tuning(unsigned patch);
 
@@ -102,5 +103,6 @@ private:
     PatchChange change;
     std::filesystem::path present_file; // guarded by file_mutex
     mutable std::mutex file_mutex;
-    std::atomic<unsigned> loaded_patches{0}; // up to now
+    std::atomic<unsigned> loaded_patches{0};   // up to now
+    std::atomic<std::size_t> saved_project{0}; // the hash of the last one
 };

@@ -399,7 +399,9 @@ TEST(Notes, TheFirstOneDoesNotGlide)
     expect_no_glide("in a new instance");
     player.synth.all_notes_off();
     expect_no_glide("after a stop");
-    player.synth.load_state(player.synth.save_state());
+    const auto project = player.synth.save_state();
+    player.patch.name = "Another";
+    player.synth.load_state(project);
     expect_no_glide("in another project");
 }
 
@@ -497,6 +499,7 @@ TEST(Notes, ChannelsAreCentredWhenMpeEndsAndWithAProject)
         Player player;
         if (end == project_with) set_mpe(player, 15);
         const std::vector<std::byte> project = player.synth.save_state();
+        player.patch.name = "Another";
         set_mpe(player, 15);
         player.synth.pitch_bend(3, 4096);
         player.synth.channel_controller(3, 10, 0);

@@ -124,6 +124,7 @@ TEST(PatchThreads, WheelsMoveDuringALoad)
     Player player;
     player.synth.pitch_bend(0, 8191);
     const auto state = player.synth.save_state();
+    player.patch.name = "Another";
     std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
     std::thread window([&] { player.synth.load_state(state); });
     while (!player.synth.is_halted()) std::this_thread::yield();
@@ -428,6 +429,21 @@ TEST(Patches, KeepWhatWasChosenInSilence)
     player.synth.patches.request(index_of(player, "Chosen"));
     other.synth.load_state(player.synth.save_state());
     EXPECT_EQ(other.patch.name, "Chosen");
+}
+
+// Some hosts hand a project back as soon as they have got it.
+TEST(Patches, AProjectThatIsThereLeavesNotesAlone)
+{
+    Player player;
+    player.synth.play_note(0, 60, 100, 0.f);
+    const auto state = player.synth.save_state();
+    player.synth.load_state(state);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    player.set(player.patch.scene[0].octave, 1);
+    player.synth.load_state(state);
+    EXPECT_EQ(player.key_now(), -1.f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
 }
 
 TEST(Patches, ABypassedTuningIsKeptWithItsBypass)

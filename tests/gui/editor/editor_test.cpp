@@ -213,6 +213,7 @@ TEST_F(Editor, ComesBackAsItWas)
     const auto project = synth.save_state();
     editor->selectOscillator(0);
     editor->setZoom(100.f);
+    editor->writeViewState(); // as every idle cycle of an open window does
     synth.load_state(project);
     editor->writeViewState(); // which doesn't show the project yet
     editor->runIdleCycle();
@@ -418,6 +419,7 @@ TEST_F(Editor, ShowsAnEffectThatIsHeard)
     editor->writeViewState();
     const auto project = synth.save_state();
     editor->selectFxSlot(1);
+    editor->writeViewState();
     synth.load_state(project);
     editor->runIdleCycle();
     EXPECT_EQ(editor->view.effect(), 0);
