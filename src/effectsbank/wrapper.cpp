@@ -27,7 +27,19 @@ static Steinberg::FUnknown* createControllerInstance(Steinberg::Vst::IHostApplic
 }
 #define createComponentInstance(host) createPlainComponent(host)
 #define createControllerInstance(host) createPlainController(host)
+
+// Its message thread would connect to an X server for every instance, and a host without windows would end
+// with that server. The first window connects by itself.
+namespace juce
+{
+struct NoXServer
+{
+    static void getInstance() {}
+};
+}
+#define XWindowSystem NoXServer
 #include <juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp>
+#undef XWindowSystem
 #undef createComponentInstance
 #undef createControllerInstance
 
