@@ -1,6 +1,7 @@
 #include "common/effects/collection/registry.h"
 
 #include <cstdint>
+#include <utility>
 
 using namespace collection;
 
@@ -31,7 +32,8 @@ public:
         tapes[1].record(int(sample.second()), position, length);
         const int left = tapes[0].play(-drift, position, length, tightness);
         const int right = tapes[1].play(drift, position, length, tightness);
-        return clamp(blend(in, d2(left, right) * (1. / full_scale), wet), -4., 4.);
+        const d2 dry = std::exchange(one_ago, in); // as late as the tape begins
+        return clamp(blend(dry, d2(left, right) * (1. / full_scale), wet), -4., 4.);
     }
 
     enum
@@ -136,7 +138,7 @@ private:
 
             const std::int64_t a = samples[from], b = samples[from + 1], c = samples[from + 2];
             const std::int64_t sum =
-                std::int64_t((1 - part) * double(a)) + b + std::int64_t(double(c) * part);
+                std::int64_t((1 - part) * double(c)) + b + std::int64_t(double(a) * part);
             return (sum - (a + c - 2 * b) / 50) / 2;
         }
     };
@@ -145,6 +147,7 @@ private:
     int length = longest;
     d2 wet = 1.;
 
+    d2 one_ago = 0.; // of the input
     SwingSum emphasis;
     int position = 0;
     Tape tapes[2];
