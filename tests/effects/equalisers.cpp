@@ -47,8 +47,8 @@ TEST(Equalisers, RaiseTheirFrequenciesOnly)
         {"graphic EQ, edge", fxt_graphic_eq, {{5, 9.f}}, 1000. * std::exp2(0.25), 4.5},
         {"graphic EQ, 16 kHz", fxt_graphic_eq, {{10, 9.f}}, 16000., 9.},
         {"graphic EQ, output", fxt_graphic_eq, {{11, 6.f}}, 500., 6.},
-        {"conditioner, bass", fxt_conditioner, {{0, 6.f}, {2, 1.f}}, 77.8, 6. - 6.02},
-        {"conditioner, treble", fxt_conditioner, {{1, -6.f}, {2, 1.f}}, 11840., -6. - 6.02},
+        {"conditioner, bass", fxt_conditioner, {{0, 6.f}, {4, 0.f}}, 77.8, 6. - 6.02},
+        {"conditioner, treble", fxt_conditioner, {{1, -6.f}, {4, 0.f}}, 11840., -6. - 6.02},
     };
     for (const auto& c : cases) {
         EffectPlayer player(c.type, c.settings);
@@ -110,7 +110,7 @@ TEST(Conditioner, PlacesTheSoundBetweenTheSides)
     } cases[] = {{1.f, 0.f, 0.1f, -0.05f}, {0.f, 0.f, 0.025f, 0.025f}, {-1.f, 0.f, -0.05f, 0.1f},
                  {1.f, 1.f, 0.f, -0.05f},  {1.f, -1.f, 0.1f, 0.f},     {1.f, 0.5f, 0.05f, -0.05f}};
     for (const auto& c : cases) {
-        EffectPlayer player(fxt_conditioner, {{2, c.width}, {3, c.balance}});
+        EffectPlayer player(fxt_conditioner, {{2, c.width}, {3, c.balance}, {4, 0.f}});
         player.play(300, [](int side, std::size_t) { return side == 0 ? 0.2 : -0.1; });
         EXPECT_NEAR(player.left.back(), c.left, 1e-4) << c.width << " " << c.balance;
         EXPECT_NEAR(player.right.back(), c.right, 1e-4) << c.width << " " << c.balance;

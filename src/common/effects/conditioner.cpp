@@ -14,9 +14,9 @@ constinit const EffectDescription ConditionerEffect::description = {
     .parameters = {
         {bass, "Bass", ct_decibel_narrower_deactivatable, {.row = 1, .activity = Activity::on}},
         {treble, "Treble", ct_decibel_narrower_deactivatable, {.row = 1, .activity = Activity::on}},
-        {width, "Width", ct_percent_bipolar, {.row = 3}},
+        {width, "Width", ct_percent_bipolar, {.row = 3, .value = 1.f}},
         {balance, "Balance", ct_percent_bipolar, {.row = 3}},
-        {threshold, "Threshold", ct_decibel_attenuation, {.row = 11}},
+        {threshold, "Threshold", ct_decibel_attenuation, {.row = 11, .value = -6.f}},
         {attack_rate, "Attack Rate", ct_percent_bipolar, {.row = 11}},
         {release_rate, "Release Rate", ct_percent_bipolar, {.row = 11}},
         {output_gain, "Gain", ct_decibel_attenuation, {.row = 13}},

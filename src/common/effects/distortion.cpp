@@ -14,13 +14,13 @@ constinit const EffectDescription DistortionEffect::description = {
         {pre_gain, "Gain", ct_decibel_extendable, {.row = 1, .value = 0.f}},
         {pre_frequency, "Frequency", ct_frequency_audible, {.row = 1, .value = 0.f}},
         {pre_bandwidth, "Bandwidth", ct_bandwidth_octaves, {.row = 1, .value = 2.f}},
-        {pre_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 1, .activity = Activity::on}},
+        {pre_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 1, .value = at_maximum, .activity = Activity::on}},
         {drive, "Drive", ct_decibel_narrow_extend_five, {.row = 5}},
         {feedback, "Feedback", ct_percent_bipolar, {.row = 5}},
         {post_gain, "Gain", ct_decibel_extendable, {.row = 7, .value = 0.f}},
         {post_frequency, "Frequency", ct_frequency_audible, {.row = 7, .value = 0.f}},
         {post_bandwidth, "Bandwidth", ct_bandwidth_octaves, {.row = 7, .value = 2.f}},
-        {post_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 7, .activity = Activity::on}},
+        {post_high_cut, "High Cut", ct_frequency_audible_deactivatable, {.row = 7, .value = at_maximum, .activity = Activity::on}},
         {output_gain, "Gain", ct_decibel_narrow, {.row = 9, .value = 0.f}},
         {model, "Model", ct_waveshaper_model, {.row = -11, .value = 0.f}},
     },
@@ -43,7 +43,8 @@ void DistortionEffect::init()
     drive_ramp.restart();
     output_ramp.restart();
     dc_section.restart();
-    model_fade.reset();
+    feedback_ramp.restart();
+    model_change.restart();
     last_output = 0.;
     dc_blocker.reset();
     dc_blocker.coeff_highpass(omega_of_hertz(5., storage->dsamplerate_inv), 0.707);
@@ -60,19 +61,19 @@ void DistortionEffect::process(float* left, float* right)
     set_band(post_band, post_gain, post_frequency, post_bandwidth);
     drive_ramp.set_target_smoothed(db_to_linear(extended_value(drive)));
     output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
+    feedback_ramp.set_target_smoothed(value(feedback));
 
     pre_band.process(left, right);
     drive_ramp.multiply_2_blocks(left, right, BLOCK_QUADS);
     alignas(16) OversampledBlock shaped_left, shaped_right;
-    if (const int next = int_value(model); next != last_model) model_fade.expect();
-    last_model = int_value(model);
+    if (model_change.is_time(int_value(model) != present_model)) present_model = int_value(model);
     shape(left, right, shaped_left, shaped_right);
-    model_fade.process(shaped_left, shaped_right, oversampling * BLOCK_SIZE);
     first_decimator.downsample_block(shaped_left, shaped_right, 4 * BLOCK_SIZE);
     second_decimator.downsample_block(shaped_left, shaped_right, 2 * BLOCK_SIZE);
     output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
+    model_change.level.multiply_2_blocks(left, right, BLOCK_QUADS);
     dc_section.process(
-        left, right, int_value(model) == digital, [this] { dc_blocker.flush(); },
+        left, right, present_model == digital, [this] { dc_blocker.flush(); },
         [this](float* l, float* r) { dc_blocker.process_block(l, r); });
     post_band.process(left, right);
 }
@@ -137,12 +138,13 @@ void DistortionEffect::shape(const float* left, const float* right, OversampledB
                              OversampledBlock& right_out)
 {
     const auto shape_with = [&](auto shaper) {
-        if (value(feedback) == 0.f)
+        constexpr float inaudible = 1e-5f;
+        if (std::fabs(feedback_ramp.current) < inaudible && std::fabs(feedback_ramp.target) < inaudible)
             run_loop<false>(shaper, left, right, left_out, right_out);
         else
             run_loop<true>(shaper, left, right, left_out, right_out);
     };
-    const int kind = int_value(model), waveshaper = kind + 1;
+    const int kind = present_model, waveshaper = kind + 1;
     switch (kind) {
     case hard:
     case asymmetric:
@@ -162,17 +164,17 @@ template <bool feeds_back, class Shaper>
 void DistortionEffect::run_loop(Shaper shaper, const float* left, const float* right,
                                 OversampledBlock& left_out, OversampledBlock& right_out)
 {
-    alignas(16) float gain[BLOCK_SIZE];
+    alignas(16) float gain[BLOCK_SIZE], amount[BLOCK_SIZE];
     drive_ramp.store_block(gain, BLOCK_QUADS);
+    feedback_ramp.store_block(amount, BLOCK_QUADS);
     HighCut before = pre_cut, after = post_cut;
     d2 output = last_output;
-    const d2 amount = value(feedback);
 
     for (int i = 0; i < BLOCK_SIZE; ++i) {
         const d2 input(left[i], right[i]);
         const d2 dither = i < BLOCK_SIZE / 2 ? -1e-8 : 1e-8; // keeps the loop out of denormal numbers
         for (int j = oversampling * i; j < oversampling * (i + 1); ++j) {
-            const d2 x = before.process(feeds_back ? input + amount * output : input);
+            const d2 x = before.process(feeds_back ? input + double(amount[i]) * output : input);
             output = after.process(to_double(shaper(to_float(x), gain[i])) + dither);
             left_out[j] = float(output.first());
             right_out[j] = float(output.second());

@@ -6,9 +6,9 @@
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
-#include "common/dsp/step_fade.h"
 #include "common/dsp/switched_section.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/fades.h"
 #include "common/effects/shared/peak_band.h"
 
 // A waveshaper between two low-passes, with feedback around them, at four times the sample rate. A peaking
@@ -76,9 +76,9 @@ private:
 
     PeakBand pre_band, post_band;
     HighCut pre_cut, post_cut;
-    BlockLinearInterpolator drive_ramp, output_ramp;
-    StepFade model_fade;
-    int last_model = -1;
+    BlockLinearInterpolator drive_ramp, feedback_ramp, output_ramp;
+    SilentChange model_change;
+    int present_model = soft;
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
     SwitchedSection dc_section;

@@ -54,7 +54,7 @@ constinit const EffectDescription NimbusEffect::description = {
         {position, "Position", ct_percent, {.row = 3, .value = 0.f}},
         {size, "Size", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.5f, .is_default = true}},
         {pitch, "Pitch", ct_pitch_semitones_large, {.row = 3, .value = 0.f}},
-        {density, "Density", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
+        {density, "Density", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.7f}},
         {texture, "Texture", ct_percent_bipolar_dynamic, {.row = 3, .value = 0.f}},
         {spread, "Spread", ct_percent, {.row = 3, .value = 0.f}},
         {freeze, "Freeze", ct_float_toggle, {.row = 5, .value = 0.f}},

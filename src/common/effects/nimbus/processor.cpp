@@ -5,12 +5,13 @@
 #include "common/effects/shared/fades.h"
 
 #include <algorithm>
+#include <utility>
 
 void NimbusProcessor::restart()
 {
     end_tails(); // the first time, it takes their memory: no block has the time for that
     if (now.is_frozen) {
-        out_left = out_right = 0.f;
+        output_change.reset();
         has_jumped = true;
     }
     else
@@ -28,6 +29,7 @@ void NimbusProcessor::end_tails()
     diffuser.restart();
     reverb.restart();
     feedback.restart();
+    player_change.reset();
     clear_block(last_left, BLOCK_QUADS);
     clear_block(last_right, BLOCK_QUADS);
 }
@@ -75,6 +77,9 @@ void NimbusProcessor::process(const NimbusParameters& parameters, float* left, f
         play_at_half_rate(left, right);
     else
         play(left, right, BLOCK_SIZE);
+    // Before a loop is transposed, the diffuser would repeat the step where no fade hides it any more.
+    if (has_jumped && now.mode == NimbusParameters::looping_delay) player_change.expect();
+    player_change.process(left, right, BLOCK_SIZE);
 
     const bool is_cloud = now.mode == NimbusParameters::grain_cloud;
     if (now.mode != NimbusParameters::spectral)
@@ -172,12 +177,6 @@ void NimbusProcessor::put_out(float* left, float* right)
         for (int i = 0; i < BLOCK_SIZE; i += 4)
             truncate(soft_limit(0.424264f * f4::load(side + i))).store(side + i);
 
-    for (const auto& [side, last] : {std::pair{left, &out_left}, std::pair{right, &out_right}}) {
-        if (has_jumped) {
-            const float step = (*last - side[0]) / float(BLOCK_SIZE);
-            for (int i = 0; i < BLOCK_SIZE; ++i) side[i] += step * float(BLOCK_SIZE - i);
-        }
-        *last = side[BLOCK_SIZE - 1];
-    }
-    has_jumped = false;
+    if (std::exchange(has_jumped, false)) output_change.expect();
+    output_change.process(left, right, BLOCK_SIZE);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/dsp/step_fade.h"
 #include "common/effects/nimbus/grain_cloud.h"
 #include "common/effects/nimbus/half_rate_converter.h"
 #include "common/effects/nimbus/loop_delay_player.h"
@@ -38,6 +39,7 @@ private:
     SpectralEngine spectral;
     HalfRateConverter half_rate;
 
+    StepFade player_change, output_change;
     AllpassDiffuser diffuser;
     DelayPitchShifter pitch_shifter;
     AmbienceReverb reverb;
@@ -47,6 +49,5 @@ private:
     alignas(16) float last_right[BLOCK_SIZE] = {};
     float frozen = 0.f; // follows the switch over seconds
     BlockLinearInterpolator feedback;
-    float out_left = 0.f, out_right = 0.f; // the last samples
-    bool has_jumped = false;               // to another mode: what sounded until now must not just stop
+    bool has_jumped = false; // to another mode: what sounded until now must not just stop
 };
