@@ -47,7 +47,8 @@ TEST(Distortion, HasTheHarmonicsOfItsCurve)
         {"hard", 1,
          [](double x) { return std::copysign(std::pow(std::tanh(std::pow(std::abs(x), 5.)), 0.2), x); }},
         {"sine", 3, [](double x) { return std::sin(std::numbers::pi / 2. * x); }},
-        {"digital", 4, [](double x) { return (std::round(4. * x + 0.5) - 0.5) / 8.; }}, // undriven
+        {"digital", 4, // undriven
+         [](double x) { return std::abs(x) < 1. / 32. ? 0. : (std::round(4. * x + 0.5) - 0.5) / 8.; }},
     };
     for (const auto& m : models) {
         const auto played = play_sine({{drive, 6.0206f}, {model, float(m.model)}}, 50., 0.75, false);

@@ -5,6 +5,7 @@
 #include "common/effects/shared/table_shaper.h"
 #include "common/filters/quad_filter.h"
 
+#include <algorithm>
 #include <cmath>
 
 // clang-format off
@@ -121,11 +122,17 @@ struct Sine
     f4 operator()(f4 x, float) const { return function(x, 1.f); }
 };
 
-// Its steps grow with the drive. It has no ceiling of its own, so with feedback it would run away.
+// Its steps grow with the drive. They lie beside zero, where they would make a buzz of the softest noise:
+// what is below half a step is silence, undriven steps at most. It has no ceiling of its own, so with
+// feedback it would run away.
 struct Digital
 {
     WaveshaperFunction function;
-    f4 operator()(f4 x, float drive) const { return clamp(function(x / drive, drive), -64.f, 64.f); }
+    f4 operator()(f4 x, float drive) const
+    {
+        const float softest = std::min(drive * drive, 1.f) / 32.f; // driven
+        return clamp(function(x / drive, drive), -64.f, 64.f) & (abs(x) >= f4(softest));
+    }
 };
 
 struct Silence

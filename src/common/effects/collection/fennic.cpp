@@ -30,7 +30,7 @@ public:
         last_in = in;
 
         x = blend(compressed(x), x, hard);
-        if (grid > 0.0005) x = to_grid(x, grid) * (1. - grid) & (abs(x) > silence);
+        if (grid > 0.0005) x = to_grid(x, grid) * (1. - grid) & (abs(x) > 0.5 * grid);
         x = blend(expanded(x), x, hard);
         return blend(in, x, wet);
     }
@@ -44,8 +44,6 @@ public:
     };
 
 private:
-    static constexpr double silence = 1e-12; // it must not become the lowest level
-
     d2 hold(d2 in)
     {
         phase += rate;
