@@ -129,10 +129,11 @@ TEST(Distortion, HasItsSecondEqualiserBehindTheCurve)
     EXPECT_NEAR(decibels(level(12.f) / level(0.f)), 12., 0.5);
 }
 
-// Its steps lie beside 0.
-TEST(Distortion, LeavesNoOffsetWhenDigital)
+TEST(Distortion, LeavesNoOffsetWhereItsCurveHasOne)
 {
-    EffectPlayer player(fxt_distortion, {{drive, 6.f}, {model, 4.f}});
-    player.play(3000, [](int, std::size_t) { return 0.3; });
-    EXPECT_LT(std::abs(player.left.back()), 0.01f);
+    for (const float kind : {2.f, 4.f}) { // asymmetric and digital
+        EffectPlayer player(fxt_distortion, {{drive, 6.f}, {model, kind}});
+        player.play(3000, [](int, std::size_t) { return 0.3; });
+        EXPECT_LT(std::abs(player.left.back()), 0.01f) << kind;
+    }
 }

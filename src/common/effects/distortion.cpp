@@ -74,7 +74,7 @@ void DistortionEffect::process(float* left, float* right)
     output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
     model_change.level.multiply_2_blocks(left, right, BLOCK_QUADS);
     dc_section.process(
-        left, right, present_model == digital, [this] { dc_blocker.flush(); },
+        left, right, present_model == digital || present_model == asymmetric, [this] { dc_blocker.flush(); },
         [this](float* l, float* r) { dc_blocker.process_block(l, r); });
     post_band.process(left, right);
 }

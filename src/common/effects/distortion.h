@@ -82,5 +82,5 @@ private:
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
     SwitchedSection dc_section;
-    BiquadFilter dc_blocker; // for "Digital": the steps around zero needn't be of equal length
+    BiquadFilter dc_blocker; // for curves that differ below and above zero, as the steps of "Digital" may
 };
