@@ -131,6 +131,13 @@ TEST(Tape, WearBringsNoiseAndDropouts)
     Section hissing(depth, {{depth, 1.f}, {amount, 0.5f}});
     hissing.play_silence(3000);
     EXPECT_NEAR(decibels(rms(hissing.left)), decibels(0.25 / std::sqrt(12.) * std::sqrt(0.1163)), 0.7);
+    const auto sounds = [&](bool input_active) {
+        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+        return hissing.place.process(left, right, input_active);
+    };
+    EXPECT_TRUE(sounds(true));
+    for (int block = 0; block < 3000; ++block) sounds(false);
+    EXPECT_FALSE(sounds(false)) << "nobody plays any more";
 
     // Crinkled stretches are duller than clean ones
     Section chewed(depth, {{depth, 1.f}, {amount, 0.f}});

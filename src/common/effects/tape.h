@@ -20,8 +20,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    // Worn tape hisses.
-    bool sounds_by_itself() const override { return is_on(depth) && value(depth) * value(amount) > 0.f; }
+    int ringout_blocks() const override { return 2000; } // worn tape hisses, but not for ever after a song
 
 private:
     enum Parameters
