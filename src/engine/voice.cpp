@@ -153,7 +153,13 @@ void OvrinVoice::update_levels()
     const float gain = db_to_linear(local(scene.level_pfg));
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
         if (!audible[i]) continue;
-        levels[i].set_target(gain * cubed_level(local(scene.mixer[i].level)));
+        const float level = chosen[i] ? gain * cubed_level(local(scene.mixer[i].level)) : 0.f;
+        fades[i] = fades[i] && std::fabs(levels[i].target - level) > 1e-4f;
+        fades[i] ? levels[i].set_target_smoothed(level) : levels[i].set_target(level);
+        if (!chosen[i] && !fades[i]) {
+            audible[i] = false;
+            osc_runs = oscillators_of(audible);
+        }
         const int wanted = local_int(scene.mixer[i].route);
         route[i] = serial && wanted == 1 ? 0 : wanted;
     }
@@ -205,11 +211,13 @@ void OvrinVoice::update_stage()
 
 bool OvrinVoice::refresh_setup()
 {
-    const auto heard = [this] {
+    // Of what was heard and is still heard: the rest fades by itself.
+    const SourceSwitches were_chosen = chosen;
+    const auto heard = [&] {
         SourceSwitches sounds;
         std::array<int, SceneStorage::n_mixer_sources> routes;
         for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
-            sounds[i] = audible[i] && local(scene.mixer[i].level) > 0.f;
+            sounds[i] = were_chosen[i] && chosen[i] && local(scene.mixer[i].level) > 0.f;
             routes[i] = sounds[i] ? local_int(scene.mixer[i].route) : -1;
         }
         const auto runs = oscillators_of(sounds);
@@ -217,12 +225,20 @@ bool OvrinVoice::refresh_setup()
         for (int i = 0; i < n_oscs; ++i) types[i] = runs[i] ? osc_type[i] : -1;
         return std::tuple(routes, fm_mode, types);
     };
-    const auto before = heard();
+    const auto old_fm = fm_mode;
+    int old_route[SceneStorage::n_mixer_sources], old_type[n_oscs];
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) old_route[i] = local_int(scene.mixer[i].route);
+    std::copy_n(osc_type, n_oscs, old_type);
     modulate_local_values(); // parameters may have another meaning now
     choose_audible();
     create_oscillators();
     wire_fm();
-    return blocks > 0 && heard() != before;
+    const auto [routes, fm, types] = heard();
+    bool is_another = fm != old_fm && types[0] >= 0;
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
+        is_another |= routes[i] >= 0 && routes[i] != old_route[i];
+    for (int i = 0; i < n_oscs; ++i) is_another |= types[i] >= 0 && types[i] != old_type[i];
+    return blocks > 0 && is_another;
 }
 
 void OvrinVoice::choose_audible()
@@ -232,9 +248,11 @@ void OvrinVoice::choose_audible()
     const bool any_solo =
         std::any_of(std::begin(mixer), std::end(mixer), [this](const auto& m) { return local_on(m.solo); });
     for (int i = 0; i < n_mixer_sources; ++i) {
-        const bool was_audible = audible[i];
-        audible[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
-        if (audible[i] && !was_audible) levels[i].restart();
+        const bool was_audible = audible[i], was_chosen = chosen[i];
+        chosen[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
+        fades[i] = fades[i] || (blocks > 0 && chosen[i] != was_chosen);
+        audible[i] = chosen[i] || (was_audible && fades[i]);
+        if (audible[i] && !was_audible) blocks > 0 ? levels[i].restart_at(0.f) : levels[i].restart();
     }
 
     fm_mode = local_int(scene.fm_switch);

@@ -171,7 +171,9 @@ private:
     // Oscillators and mixer
     std::unique_ptr<Oscillator> osc[n_oscs];
     int osc_type[n_oscs] = {-1, -1, -1};
-    SourceSwitches audible{};
+    SourceSwitches chosen{};  // neither muted nor silent beside a solo
+    SourceSwitches fades{};   // in or out, since that was switched under the note
+    SourceSwitches audible{}; // also those that fade out
     std::array<bool, n_oscs> osc_runs{};           // heard, or needed by one that is
     int route[SceneStorage::n_mixer_sources] = {}; // 0 filter A, 1 both, 2 filter B
     int fm_mode = fm_off;
