@@ -31,10 +31,12 @@ void EditGlides::step(float samplerate)
 
 void EditGlides::lead(ParameterValue* values, int first_id, int count) const
 {
-    if (!any) return;
+    if (!any && !any_started) return;
     for (int i = 0; i < count; ++i) {
         const int id = first_id + i;
-        if (rest[id] != 0.f && types[id] == patch.param_ptr[id]->control_type) values[i].f -= rest[id];
+        const float way = rest[id] + started[id]; // asked first: the value has moved by then
+        const Parameter& parameter = *patch.param_ptr[id];
+        if (way != 0.f && types[id] == parameter.control_type) values[i].f = parameter.value.f - way;
     }
 }
 

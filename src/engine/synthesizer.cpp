@@ -85,6 +85,7 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) {
         late_messages.drop_notes(); // whose keys may never go up
         mixer.begin_anew();
+        parameters.glides.finish(0, n_total_params); // nobody heard from where
     }
     else
         has_stopped = true;
