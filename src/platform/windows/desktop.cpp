@@ -25,6 +25,14 @@ bool this_thread_shows_windows()
     return shows;
 }
 
+// The host may close the module while the user chooses: what waits for the answer has to stay, for good.
+void keep_module()
+{
+    HMODULE module;
+    ::GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_PIN,
+                         reinterpret_cast<const wchar_t*>(&keep_module), &module);
+}
+
 std::wstring choose_file(const std::string& folder, const std::string& extension,
                          const std::string& description)
 {
@@ -33,6 +41,7 @@ std::wstring choose_file(const std::string& folder, const std::string& extension
     wchar_t path[1024] = {};
     OPENFILENAMEW dialog{};
     dialog.lStructSize = sizeof dialog;
+    dialog.hwndOwner = ::GetActiveWindow(); // else that one could cover the dialog
     dialog.lpstrFilter = filter.c_str();
     dialog.lpstrFile = path;
     dialog.nMaxFile = std::size(path);
@@ -52,6 +61,7 @@ std::wstring choose_folder_from(const std::string& folder)
 {
     const std::wstring start = utf8ToWide(folder);
     BROWSEINFOW dialog{};
+    dialog.hwndOwner = ::GetActiveWindow();
     dialog.lpszTitle = L"Browse for folder...";
     dialog.ulFlags = BIF_RETURNONLYFSDIRS | BIF_NEWDIALOGSTYLE;
     dialog.lpfn = select_folder;
@@ -72,6 +82,7 @@ std::optional<int> platform::show_message_box(PlatformDialogs::Kind kind, const 
     const UINT style = kind == PlatformDialogs::Kind::error  ? MB_ICONERROR
                        : kind == PlatformDialogs::Kind::info ? MB_ICONINFORMATION
                                                              : MB_ICONQUESTION | MB_YESNO;
+    keep_module();
     const int answer =
         ::MessageBoxW(::GetActiveWindow(), utf8ToWide(message).c_str(), utf8ToWide(title).c_str(), style);
     return answer == IDYES ? 0 : 1;
@@ -100,6 +111,7 @@ struct platform::FileChooser::State
 bool platform::FileChooser::open(const std::string& folder, const std::string& extension,
                                  const std::string& description, bool choose_folder)
 {
+    keep_module();
     state = std::make_shared<State>();
     state->path =
         wideToUtf8(choose_folder ? choose_folder_from(folder) : choose_file(folder, extension, description));
