@@ -12,13 +12,7 @@ public:
     WindowsEvents() { startTimerHz(40); }
 
 private:
-    // JUCE paints when the screen is refreshed. Remote sessions and some drivers never say so:
-    // then this does it.
-    void timerCallback() override
-    {
-        for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
-            juce::ComponentPeer::getPeer(i)->performAnyPendingRepaintsNow();
-    }
+    void timerCallback() override { handle_late_events(); }
 
     juce::WindowsHooks hooks; // else the host takes the keys that are typed into our text fields
 };
