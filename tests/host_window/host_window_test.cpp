@@ -24,6 +24,7 @@ public:
         setWantsKeyboardFocus(true);
     }
     float zoom() const override { return zoomNow; }
+    void screenScaled(float) override {}
     bool constrainWindow(int& width, int& height) const override
     {
         height = width / 2;

@@ -147,7 +147,8 @@ public:
     void showAboutBox(int grid = 0); // above 0: lines at that distance, for makers of skins
 
     // ---- The window
-    float zoom() const override { return zoomFactor / 100.f; }
+    float zoom() const override { return zoomFactor / 100.f * limits.screenScale; }
+    void screenScaled(float scale) override;
     bool constrainWindow(int& width, int& height) const override;
     void windowResized(int width, int height) override;
     bool keyPressed(const juce::KeyPress&) override;

@@ -116,6 +116,12 @@ void OvrinGUIEditor::setZoom(float percent, bool resize_window)
     zoomChanged(resize_window);
 }
 
+void OvrinGUIEditor::screenScaled(float scale)
+{
+    limits.screenScale = scale;
+    setZoom(zoomFactor);
+}
+
 bool OvrinGUIEditor::constrainWindow(int& width, int& height) const
 {
     if (synth.host_name().find("Fruit") != std::string::npos) return false; // it would ask for ever

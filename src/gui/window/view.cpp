@@ -2,6 +2,7 @@
 
 #include "gui/window/event_source.h"
 #include "gui/window/look.h"
+#include "gui/window/window_zoom.h"
 #include "pluginterfaces/base/smartpointer.h"
 #include "pluginterfaces/gui/iplugview.h"
 #include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
@@ -141,6 +142,7 @@ public:
         events = EventSource::open(frame);
         if (!events) return kResultFalse;
         window = std::make_unique<Window>(openContent(), size(), parent);
+        followScreen(parent);
         return kResultOk;
     }
 
@@ -184,14 +186,14 @@ public:
         if (!window) return kResultOk;
         window->setPixels(new_size);
         const auto room = new_size - size();
-        if (std::max(room.x, room.y) > 1 && new_size != keptByHost)
+        if (float(std::max(room.x, room.y)) > scale && new_size != keptByHost)
             startTimer(rest_time);
         else
             stopTimer();
         return kResultOk;
     }
 
-    // Keys and the wheel reach the window itself; so does the screen's scale.
+    // Keys and the wheel reach the window itself.
     tresult PLUGIN_API onWheel(float) override
     {
         return kResultFalse;
@@ -208,8 +210,10 @@ public:
     {
         return kResultOk;
     }
-    tresult PLUGIN_API setContentScaleFactor(ScaleFactor) override
+    tresult PLUGIN_API setContentScaleFactor(ScaleFactor factor) override
     {
+        toldScale = factor;
+        followScreen(nullptr);
         return kResultOk;
     }
 
@@ -230,6 +234,7 @@ private:
                 window->showContent();
                 if (resize_window) triggerAsyncUpdate(); // the host may answer with calls of its own
             };
+            if (scale != 1.f) content->screenScaled(scale);
         }
         return *content;
     }
@@ -237,6 +242,12 @@ private:
     {
         cancelPendingUpdate();
         content.reset();
+    }
+
+    void followScreen(void* parent)
+    {
+        const float now = scale_on_screen(parent, toldScale);
+        if (std::exchange(scale, now) != now && content) content->screenScaled(now);
     }
 
     juce::Point<int> size() // of the content
@@ -275,6 +286,8 @@ private:
     std::unique_ptr<EventSource> events;
     std::unique_ptr<WindowContent> content;
     std::unique_ptr<Window> window;
+    float scale = 1.f;                    // of the screen
+    float toldScale = 0.f;                // by the host; 0: nothing yet
     bool hostHasResized = false;          // since it was last asked to
     static constexpr int rest_time = 300; // ms, after which a drag of the window's corner has ended
     juce::Point<int> keptByHost;

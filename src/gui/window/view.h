@@ -15,7 +15,10 @@ class IPlugView;
 class WindowContent : public juce::Component
 {
 public:
-    virtual float zoom() const = 0; // 1.5: 150 %
+    virtual float zoom() const = 0; // 1.5: 150 % in pixels, with the screen's scale
+
+    // So much larger is everything on this screen, and the content from now on, whatever the user's zoom.
+    virtual void screenScaled(float scale) = 0;
 
     // The host proposes a size, in pixels. False: the host shall keep the window as it is.
     virtual bool constrainWindow(int& width, int& height) const = 0;

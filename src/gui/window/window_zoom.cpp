@@ -1,7 +1,5 @@
 #include "gui/window/window_zoom.h"
 
-#include <juce_gui_basics/juce_gui_basics.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -15,7 +13,8 @@ float WindowZoom::accepted(float zoom) const
 
 juce::Point<int> WindowZoom::windowSize(float zoom) const
 {
-    return {int(float(baseWidth) * zoom / 100.f), int(float(baseHeight) * zoom / 100.f)};
+    return {int(float(baseWidth) * zoom / 100.f * screenScale),
+            int(float(baseHeight) * zoom / 100.f * screenScale)};
 }
 
 void WindowZoom::constrain(int& width, int& height) const
@@ -30,24 +29,24 @@ void WindowZoom::constrain(int& width, int& height) const
 float WindowZoom::zoomForWindow(int width, int height, float zoom_now) const
 {
     if (!levels.empty() || windowSize(zoom_now) == juce::Point(width, height)) return zoom_now;
-    const auto [fits, covers] = std::minmax({100. * width / baseWidth, 100. * height / baseHeight});
-    const bool is_proportional = (covers - fits) * std::min(baseWidth, baseHeight) <= 100.; // to the pixel
+    const auto [fits, covers] =
+        std::minmax({100. * width / screenScale / baseWidth, 100. * height / screenScale / baseHeight});
+    // To the pixel. On scaled screens some hosts count in larger ones, and round more than once.
+    const double rounding = screenScale > 1.f ? 2. : 1.;
+    const bool is_proportional = (covers - fits) * std::min(baseWidth, baseHeight) <= 100. * rounding;
     const float zoom = std::max(float(is_proportional ? covers : fits), float(minimumZoom));
     const float difference = std::abs(zoom - zoom_now) * float(std::max(baseWidth, baseHeight)) / 100.f;
-    return difference > 1.f ? zoom : zoom_now; // pixels
+    return difference > 1.f ? zoom : zoom_now; // pixel, before the screen's scale
 }
 
 int WindowZoom::largestZoomThatFits(int smallest, int largest, int step, int percent_of_screen,
                                     juce::Rectangle<int> screen) const
 {
+    const auto fits = [&](int zoom) {
+        return float(zoom * baseWidth) * screenScale <= float(percent_of_screen * screen.getWidth()) &&
+               float(zoom * baseHeight) * screenScale <= float(percent_of_screen * screen.getHeight());
+    };
     int zoom = largest;
-    while (zoom > smallest && (zoom * baseWidth > percent_of_screen * screen.getWidth() ||
-                               zoom * baseHeight > percent_of_screen * screen.getHeight()))
-        zoom -= step;
+    while (zoom > smallest && !fits(zoom)) zoom -= step;
     return std::max(zoom, smallest);
-}
-
-juce::Rectangle<int> getScreenDimensions()
-{
-    return juce::Desktop::getInstance().getDisplays().getTotalBounds(false);
 }

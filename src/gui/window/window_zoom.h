@@ -4,10 +4,11 @@
 
 #include <vector>
 
-// How large an editor is drawn, in percent, and what that means for its window.
+// How large an editor is drawn, in percent, and what that means for its window, in pixels.
 struct WindowZoom
 {
     int baseWidth = 904, baseHeight = 569; // at 100 %
+    float screenScale = 1.f;               // 2 where everything is twice as large at 100 %
     int minimumZoom = 50;
     static constexpr int largestZoom = 500;
     std::vector<int> levels; // the zooms that a skin was drawn for, ascending; empty: any
@@ -35,4 +36,8 @@ struct WindowZoom
     }
 };
 
-juce::Rectangle<int> getScreenDimensions(); // empty without a screen
+juce::Rectangle<int> getScreenDimensions(); // in the pixels of windows; empty without a screen
+
+// How much larger than by the user's zoom a host expects our window to be, where it has said so (else 0) or
+// where it gives us a window of its own.
+float scale_on_screen(void* host_window, float told);

@@ -200,6 +200,15 @@ TEST_F(Editor, ShowsTheTabsThatAreChosen)
     EXPECT_TRUE(patch.scene[1].osc[0].keytrack.value.b);
 }
 
+TEST_F(Editor, IsAsLargeOnEveryScreen)
+{
+    editor->screenScaled(2.f);
+    EXPECT_EQ(editor->zoomPercent(), 100.f);
+    EXPECT_EQ(editor->zoom(), 2.f);
+    editor->windowResized(1356, 853); // by the user
+    EXPECT_EQ(editor->zoomPercent(), 75.f);
+}
+
 // Ranges are kept whatever a project says.
 TEST_F(Editor, ComesBackAsItWas)
 {

@@ -32,6 +32,17 @@ TEST(WindowZoom, FollowsTheHostsWindow)
     EXPECT_EQ(zoom.zoomForWindow(1808, 1138, 100), 100);
 }
 
+TEST(WindowZoom, MeansMorePixelsOnAScaledScreen)
+{
+    WindowZoom zoom;
+    zoom.screenScale = 1.5f;
+    EXPECT_EQ(zoom.windowSize(100), juce::Point(1356, 853));
+    EXPECT_EQ(zoom.zoomForWindow(1356, 854, 100), 100); // as hosts round it that count in larger units
+    EXPECT_EQ(zoom.zoomForWindow(2712, 1707, 100), 200);
+    EXPECT_GE(zoom.zoomForWindow(1950, 1229, 100) * 569.f * 1.5f / 100.f, 1228.99f); // without a gap
+    EXPECT_EQ(zoom.largestZoomThatFits(100, 500, 5, 90, {2880, 1620}), 170);
+}
+
 TEST(WindowZoom, FitsIntoTheScreen)
 {
     const WindowZoom zoom;
