@@ -34,7 +34,7 @@ void choose_file(OvrinGUIEditor& editor, const char* folder, const char* extensi
         combine_path3(editor.synth.storage.data_path, "tuning-library", folder), extension, description,
         editor.later(
             [load, extension = std::string(extension)](OvrinGUIEditor& editor, const std::string& path) {
-                if (path.ends_with(extension)) return load(editor, path, "Loading Error");
+                if (lower_case(path).ends_with(extension)) return load(editor, path, "Loading Error");
                 editor.overlays().tell("Please select only " + extension + " files!", "Invalid Choice");
                 std::cout << "FILE is [" << path << "]" << std::endl;
             }));
