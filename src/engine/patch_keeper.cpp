@@ -283,8 +283,12 @@ void PatchKeeper::save(const std::function<bool(OvrinPatch&)>& describe)
     if (describe && !describe(patch)) return;
     patch.category = category_name(patch.category);
     if (patch.category.empty()) patch.category = "Default";
-    const std::string name = patch.name, category = patch.category;
     const auto file = own_file();
+    if (file) { // with the name that the category's folder has already
+        const auto base = platform::path_from_utf8(storage.user_data_path);
+        patch.category = category_name(platform::path_to_utf8(file->parent_path().lexically_relative(base)));
+    }
+    const std::string name = patch.name, category = patch.category;
     auto contents = contents_for(Reader::patch_file);
     const unsigned saved = loaded_patches;
     lock.unlock();

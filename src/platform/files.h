@@ -16,6 +16,12 @@ namespace platform
 std::filesystem::path path_from_utf8(std::string_view);
 std::string path_to_utf8(const std::filesystem::path&);
 
+// Whether a file or folder may be called so here: one name, without separators.
+bool is_possible_name(std::string_view);
+
+// What has that name in a folder, as it is written there: on some systems "cat" and "Cat." are the same.
+std::filesystem::path path_in(const std::filesystem::path& folder, std::string_view name);
+
 // The whole file; nothing when it can't be read or is larger than the limit.
 std::optional<std::vector<std::byte>> read_file(const std::filesystem::path&, std::size_t limit = 256u << 20);
 std::optional<std::string> read_text(const std::filesystem::path&, std::size_t limit = 64u << 20);

@@ -17,7 +17,7 @@ bool is_file_name(std::string_view name)
     };
     if (name.empty() || name == "." || name == ".." || std::any_of(name.begin(), name.end(), is_forbidden))
         return false;
-    return !platform::path_from_utf8(name).has_root_name(); // "C:" on Windows
+    return platform::is_possible_name(name);
 }
 }
 
@@ -25,7 +25,7 @@ std::optional<fs::path> file_in_folder(const fs::path& folder, std::string_view 
                                        std::string_view extension)
 {
     if (!is_file_name(name)) return {};
-    return folder / platform::path_from_utf8(std::string(name).append(extension));
+    return platform::path_in(folder, std::string(name).append(extension));
 }
 
 std::optional<fs::path> category_folder(const fs::path& base, std::string_view category)
@@ -34,7 +34,7 @@ std::optional<fs::path> category_folder(const fs::path& base, std::string_view c
     while (!category.empty()) {
         const auto level = category.substr(0, category.find_first_of("\\/"));
         if (!is_file_name(level)) return {};
-        folder /= platform::path_from_utf8(level);
+        folder = platform::path_in(folder, level);
         category.remove_prefix(std::min(level.size() + 1, category.size()));
     }
     return folder;

@@ -81,6 +81,16 @@ std::string platform::path_to_utf8(const fs::path& path)
     return path.native();
 }
 
+bool platform::is_possible_name(std::string_view)
+{
+    return true;
+}
+
+fs::path platform::path_in(const fs::path& folder, std::string_view name)
+{
+    return folder / name;
+}
+
 std::optional<platform::FileVersion> platform::version_of(const fs::path& path)
 {
     struct stat file;

@@ -95,6 +95,26 @@ std::string platform::path_to_utf8(const fs::path& path)
     return PlatformDialogs::wideToUtf8(path.native());
 }
 
+bool platform::is_possible_name(std::string_view name)
+{
+    if (name.find_first_not_of(". ") == name.npos || name.find_first_of("<>:\"|?*") != name.npos)
+        return false;
+    wchar_t path[MAX_PATH] = {}; // that of a device, as "aux", which is found in every folder
+    ::GetFullPathNameW((L"C:\\" + path_from_utf8(name).native()).c_str(), MAX_PATH, path, nullptr);
+    return !std::wstring_view(path).starts_with(L"\\\\.\\");
+}
+
+fs::path platform::path_in(const fs::path& folder, std::string_view name)
+{
+    name = name.substr(0, name.find_last_not_of(". ") + 1); // the system doesn't see what follows
+    const fs::path path = folder / path_from_utf8(name);
+    WIN32_FIND_DATAW found;
+    const HANDLE search = ::FindFirstFileW(path.c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return path;
+    ::FindClose(search);
+    return folder / found.cFileName;
+}
+
 std::optional<platform::FileVersion> platform::version_of(const fs::path& path)
 {
     const HANDLE file = ::CreateFileW(path.c_str(), FILE_READ_ATTRIBUTES, share_all, nullptr, OPEN_EXISTING,
