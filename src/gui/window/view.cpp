@@ -64,6 +64,8 @@ public:
     ~Window() override
     {
         getPeer()->removeScaleFactorListener(this);
+        // JUCE would go on with the control that was dragged.
+        juce::Desktop::getInstance().getMainMouseSource().enableUnboundedMouseMovement(false);
         forget_mouse_buttons();
         --open_windows;
     }
