@@ -88,6 +88,7 @@ int ScenePlayer::render_voices()
 void ScenePlayer::run_filters(float* left, float* right)
 {
     if (!voices.empty()) filter_voices(left, right);
+    if (steps.is_under_way() && std::ranges::any_of(voices, &OvrinVoice::has_struck)) steps.hurry();
     steps.process(left, right, BLOCK_SIZE_OVERSAMPLED);
 }
 

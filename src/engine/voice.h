@@ -62,6 +62,8 @@ public:
     bool is_fast_released() const { return fast_released; }
     bool has_ended() const { return ended; }
     int age() const { return blocks; } // since the start
+    // Its first block has just been played, and is loud already.
+    bool has_struck() const { return blocks == 1 && amp_envelope.get_output() > 0.1f; }
     int release_age() const { return released_blocks; }
 
 private:

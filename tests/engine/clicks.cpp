@@ -92,6 +92,23 @@ TEST(Clicks, AreNotHeardWhenAFilterIsChosen)
     }
 }
 
+// Hosts switch on the beat, where notes begin.
+TEST(Clicks, AreNotAvoidedByFadingInTheNextNote)
+{
+    const auto attack = [](bool switches) {
+        Player player;
+        SceneStorage& scene = player.patch.scene[0];
+        player.synth.play_note(0, 45, 100, 0.f);
+        player.play(0.1f);
+        if (switches) player.set(scene.fb_config, fc_stereo);
+        player.play(0.001f);
+        player.synth.play_note(0, 81, 100, 0.f);
+        player.play(0.005f);
+        return player.level();
+    };
+    EXPECT_GT(attack(true), 0.75f * attack(false));
+}
+
 // Most voices that make room for it end at once.
 TEST(Clicks, AreNotHeardWhenAChordTakesTheVoicesOfAnother)
 {

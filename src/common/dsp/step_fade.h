@@ -15,6 +15,8 @@ public:
     void expect() { is_expected = true; } // the next block may begin with a step
     // One of which nothing was heard before, under notes that go on: it fades in, also from silence.
     void expect_another_sound() { is_expected = is_another = true; }
+    // A note begins: its attack hides the rest of the fade, and must be heard.
+    void hurry() { is_hurried = true; }
     void reset() { *this = {}; }
     bool is_under_way() const { return is_expected || place < length; }
 
@@ -27,12 +29,13 @@ public:
             sides[1].measure(right ? right : left, count, is_another);
             is_another = false;
         }
-        for (int i = 0; i < count && place < length; ++i, ++place) {
+        for (int i = 0; i < count && place < length; ++i, place += is_hurried ? 4 : 1) {
             const float x = 1.f - float(place) / float(length);
             const float rest = x * x * (3.f - 2.f * x);
             left[i] = sides[0].lead_over(left[i], rest, place);
             if (right) right[i] = sides[1].lead_over(right[i], rest, place);
         }
+        if (place >= length) is_hurried = false;
         sides[0].remember(left + count);
         sides[1].remember((right ? right : left) + count);
     }
@@ -84,5 +87,5 @@ private:
     };
     Side sides[2];
     int place = length; // within the fade
-    bool is_expected = false, is_another = false;
+    bool is_expected = false, is_another = false, is_hurried = false;
 };
