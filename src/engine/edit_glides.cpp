@@ -1,13 +1,12 @@
 #include "engine/edit_glides.h"
 
 #include "common/dsp/block_size.h"
-#include "common/patch/patch.h"
 
 #include <cmath>
 
 void EditGlides::start(const Parameter& parameter, float way)
 {
-    types[parameter.id] = parameter.control_type;
+    targets[parameter.id] = parameter.value.f;
     started[parameter.id].fetch_add(way, std::memory_order_relaxed);
     any_started = true;
 }
@@ -34,9 +33,8 @@ void EditGlides::lead(ParameterValue* values, int first_id, int count) const
     if (!any && !any_started) return;
     for (int i = 0; i < count; ++i) {
         const int id = first_id + i;
-        const float way = rest[id] + started[id]; // asked first: the value has moved by then
-        const Parameter& parameter = *patch.param_ptr[id];
-        if (way != 0.f && types[id] == parameter.control_type) values[i].f = parameter.value.f - way;
+        const float way = rest[id] + started[id];
+        if (way != 0.f && values[i].f == targets[id]) values[i].f -= way;
     }
 }
 

@@ -6,15 +6,11 @@
 #include <array>
 #include <atomic>
 
-class OvrinPatch;
-
 // A control that is dragged in the window moves in steps, which would be heard. The patch holds each new
 // value at once; what the blocks play with follows evenly.
 class EditGlides
 {
 public:
-    explicit EditGlides(const OvrinPatch& patch) : patch(patch) {}
-
     void start(const Parameter&, float way); // from any thread: its value has just moved by so much
 
     // ---- On the audio thread, or while that stands still
@@ -23,9 +19,8 @@ public:
     void finish(int first_id, int count);                             // nobody hears the rest of their way
 
 private:
-    const OvrinPatch& patch;
     std::array<std::atomic<float>, n_total_params> started{}; // ways that no block knows yet
-    std::array<SharedWord<int>, n_total_params> types;        // of the controls then: they may be others now
+    std::array<SharedWord<float>, n_total_params> targets;    // what was set; other values hold at once
     std::atomic<bool> any_started{false};
     std::array<float, n_total_params> rest{}, speed{}; // that is left of the way; gone in one block
     bool any = false;

@@ -120,8 +120,7 @@ bool changes_controls(int control_type)
 InstrumentParameters::InstrumentParameters(OvrinStorage& storage, EffectRack& effects,
                                            PendingChanges& changes, EditorSync& editor,
                                            InstrumentOwner* owner)
-    : glides(storage.get_patch()), storage(storage), effects(effects), changes(changes), editor(editor),
-      owner(owner)
+    : storage(storage), effects(effects), changes(changes), editor(editor), owner(owner)
 {
 }
 

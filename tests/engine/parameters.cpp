@@ -233,6 +233,11 @@ TEST(Parameters, AreHeardToGlideWhereTheEditorSetsThem)
     player.synth.play_note(0, 69, 100, 0.f);
     const float start = level_after(0.f);
     EXPECT_NEAR(start, level_after(0.1f), 0.1f * start);
+
+    // What the host sets holds at once, or it would be passed by the rest of the way.
+    player.synth.parameters.edit_parameter(volume.id, 0.f);
+    player.synth.automate_parameter(volume.id, 1.f);
+    EXPECT_NEAR(start, level_after(0.f), 0.1f * start);
 }
 
 // Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
