@@ -28,13 +28,19 @@ void EditGlides::step(float samplerate)
     }
 }
 
-void EditGlides::lead(ParameterValue* values, int first_id, int count) const
+void EditGlides::lead(ParameterValue* values, int first_id, int count)
 {
     if (!any && !any_started) return;
     for (int i = 0; i < count; ++i) {
         const int id = first_id + i;
-        const float way = rest[id] + started[id];
-        if (way != 0.f && values[i].f == targets[id]) values[i].f -= way;
+        const float way = started[id]; // since this block's step: the values may have been copied before
+        if (rest[id] == 0.f && way == 0.f) continue;
+        if (values[i].f == targets[id])
+            values[i].f -= rest[id] + way;
+        else if (way != 0.f)
+            values[i].f -= rest[id];
+        else
+            rest[id] = 0.f; // a host's value, from which the next way begins
     }
 }
 

@@ -14,9 +14,9 @@ public:
     void start(const Parameter&, float way); // from any thread: its value has just moved by so much
 
     // ---- On the audio thread, or while that stands still
-    void step(float samplerate);                                      // one block
-    void lead(ParameterValue* values, int first_id, int count) const; // from what is set to what is heard
-    void finish(int first_id, int count);                             // nobody hears the rest of their way
+    void step(float samplerate);                                // one block
+    void lead(ParameterValue* values, int first_id, int count); // from what is set to what is heard
+    void finish(int first_id, int count);                       // nobody hears the rest of their way
 
 private:
     std::array<std::atomic<float>, n_total_params> started{}; // ways that no block knows yet

@@ -238,6 +238,14 @@ TEST(Parameters, AreHeardToGlideWhereTheEditorSetsThem)
     player.synth.parameters.edit_parameter(volume.id, 0.f);
     player.synth.automate_parameter(volume.id, 1.f);
     EXPECT_NEAR(start, level_after(0.f), 0.1f * start);
+
+    // The next way begins there, too.
+    player.synth.parameters.edit_parameter(volume.id, 0.f);
+    player.play(0.002f);
+    player.synth.automate_parameter(volume.id, 1.f);
+    player.play(0.002f);
+    player.synth.parameters.edit_parameter(volume.id, 0.9f);
+    EXPECT_LT(level_after(0.f), 1.1f * start);
 }
 
 // Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
