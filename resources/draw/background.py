@@ -43,8 +43,9 @@ def head():
 def voice():
     titles = ((5, 78, "Oscillator"), (159, 78, "Voice"), (239, 78, "Play mode"), (309, 78, "FM routing"),
               (455, 78, "Filter routing"), (608, 78, "Scene output"), (306, 187, "Filter 1"), (606, 187, "Filter 2"))
-    return [rect(4, 81, 145, 180, SCREEN, WINDOW_RADIUS), caption(160, 106, "Bend range", WHITE),
-            triangle_down(174, 129, WHITE), triangle_up(202, 129, WHITE)] + [title(*each, WHITE) for each in titles]
+    return ([rect(4, 81, 145, 180, SCREEN, WINDOW_RADIUS), caption(160, 106, "Bend range", WHITE),
+             caption(174, 131, "Down", WHITE, "centre", 8), caption(202, 131, "Up", WHITE, "centre", 8)]
+            + [title(*each, WHITE) for each in titles])
 
 
 def sound():

@@ -124,10 +124,6 @@ def triangle_down(x, y, colour, scale=1):
     return polygon([(x - 3 * scale, y - 1.5 * scale), (x + 3 * scale, y - 1.5 * scale), (x, y + 2 * scale)], colour)
 
 
-def triangle_up(x, y, colour):
-    return polygon([(x - 3, y + 1.5), (x + 3, y + 1.5), (x, y - 2)], colour)
-
-
 def triangle_aside(x, y, colour, direction):
     return polygon([(x - 1.75 * direction, y - 3), (x - 1.75 * direction, y + 3), (x + 2.25 * direction, y)], colour)
 
