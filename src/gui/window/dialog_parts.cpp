@@ -1,8 +1,11 @@
 #include "gui/window/dialog_parts.h"
 
+#include "common/base/text.h"
 #include "gui/window/fonts.h"
 #include "gui/window/keyboard.h"
 #include "gui/window/menu.h"
+
+#include <algorithm>
 
 CTextButtonWithHover::CTextButtonWithHover(const std::string& title, const ColourFinder& colour,
                                            std::function<void()> on_click, float text_size)
@@ -57,11 +60,11 @@ void DialogTextField::takeAtMost(std::size_t bytes)
 
         juce::String filterNewText(TextEditor& field, const juce::String& typed) override
         {
-            const auto length = [](const juce::String& text) { return text.getNumBytesAsUTF8(); };
-            const auto kept = length(field.getText()) - length(field.getHighlightedText());
-            juce::String text = typed;
-            while (text.isNotEmpty() && kept + length(text) > bytes) text = text.dropLastCharacters(1);
-            return text;
+            const auto kept =
+                field.getText().getNumBytesAsUTF8() - field.getHighlightedText().getNumBytesAsUTF8();
+            std::string taken(std::min(bytes - std::min(kept, bytes), typed.getNumBytesAsUTF8()) + 1, '\0');
+            copy_text(taken.data(), taken.size(), typed.toRawUTF8());
+            return juce::String::fromUTF8(taken.data());
         }
     };
     setInputFilter(new Limit(bytes), true);

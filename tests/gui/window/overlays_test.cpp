@@ -88,7 +88,8 @@ TEST_F(OverWindow, ATextIsAskedFor)
 
     // A text may have a limit, in bytes as patches count.
     overlays.promptForText("", "Enter a new name for the macro:", "Rename Macro", {84, 416}, note, 6);
-    part_at<DialogTextField>(25, 415)->insertTextAtCaret(juce::String::fromUTF8("Größe 2"));
+    const auto book = juce::String::repeatedString(juce::String::fromUTF8("Größe 2"), 10000);
+    part_at<DialogTextField>(25, 415)->insertTextAtCaret(book);
     EXPECT_EQ(part_at<DialogTextField>(25, 415)->text(), "Größ");
 
     // There is room for what it asks.
