@@ -33,8 +33,7 @@ void OvrinSynthesizer::process_control()
     read_tempo();
     release_stopped_scenes(playing);
     start_latched_scenes(playing);
-    controllers.glides.step();
-    parameters.glides.step(storage.samplerate);
+    played.step();
 
     // First: the new values are surely there then.
     const bool switched = take(storage.get_patch().setup_changed);
@@ -62,13 +61,14 @@ void OvrinSynthesizer::await_patch()
 // What the next block plays with, and what notes begin with until then.
 void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 {
-    OvrinPatch& patch = storage.get_patch();
-    patch.copy_global_values(patch.global_values());
-    parameters.glides.lead(patch.global_values(), 0, n_global_params);
+    played.refresh_globals(mixer.is_heard());
     modulation.prepare_modsource_doprocess(playing.mask());
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene]) players[scene].run_sources();
-    apply_global_routings(playing);
+    // The sources of the scene that plays, and of scene A when both do.
+    OvrinPatch& patch = storage.get_patch();
+    played.modulate(patch.global_values(), patch.modulation_global,
+                    patch.scene[playing.scene[0] ? 0 : 1].modsources);
 }
 
 void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
@@ -83,17 +83,6 @@ void OvrinSynthesizer::start_latched_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene]) players[scene].start_latched();
-}
-
-// From the sources of the scene that plays, and of scene A when both do.
-void OvrinSynthesizer::apply_global_routings(const PlayingScenes& playing)
-{
-    OvrinPatch& patch = storage.get_patch();
-    ParameterValue* values = patch.global_values();
-    const auto& sources = patch.scene[playing.scene[0] ? 0 : 1].modsources;
-    for (const ModulationRouting& routing : patch.modulation_global)
-        if (const ModulationSource* source = sources[routing.source_id])
-            values[routing.destination_id].f += routing.depth * source->get_output();
 }
 
 void OvrinSynthesizer::play_anew()

@@ -23,7 +23,7 @@ float midi_to_bipolar(int value)
 
 Controllers::Controllers(OvrinStorage& storage, SceneSources& sources, InstrumentParameters& parameters,
                          EditorSync& editor)
-    : glides(storage, editor), storage(storage), sources(sources), parameters(parameters), editor(editor)
+    : storage(storage), sources(sources), parameters(parameters), editor(editor)
 {
 }
 
@@ -126,13 +126,8 @@ void Controllers::apply_learned(int controller_id, float value)
 
     const OvrinPatch& patch = storage.get_patch();
     const auto move = [&](int first, int count) {
-        for (int id = first; id < first + count; ++id) {
-            if (patch.param_ptr[id]->midictrl != controller_id) continue;
-            if (patch.param_ptr[id]->value_kind == ValueKind::floating)
-                glides.start(id, value);
-            else
-                parameters.follow_controller(id, value);
-        }
+        for (int id = first; id < first + count; ++id)
+            if (patch.param_ptr[id]->midictrl == controller_id) parameters.follow_controller(id, value);
     };
     move(0, n_global_params);
     move(OvrinPatch::scene_start[patch.scene_active.value.i], n_scene_params);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/midi_state.h"
-#include "engine/parameter_glides.h"
 
 class InstrumentParameters;
 class OvrinStorage;
@@ -23,8 +22,6 @@ public:
     void release_pedals();
     void centre_channels();   // forgets their bends
     void follow_mpe_switch(); // which the user or a project may have turned
-
-    ParameterGlides glides; // of the parameters, to where their controllers are
 
 private:
     void configure(int channel, int value);

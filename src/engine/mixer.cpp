@@ -83,6 +83,7 @@ void Mixer::reset()
     halfband_input.reset();
     for (HalfbandResampler& resampler : halfband_scene) resampler.reset();
     for (SceneLowCut& cut : low_cuts) cut.restart();
+    sounds = false;
     cut_fade.cut();
 }
 
@@ -141,6 +142,7 @@ void Mixer::run_sends_and_globals(const std::array<bool, n_scenes>& is_active)
     }
     for (int slot = global_1; slot <= global_2; ++slot)
         any_active = effects.process(slot, sound.output[0], sound.output[1], any_active);
+    sounds = any_active;
 }
 
 void Mixer::finish_output()

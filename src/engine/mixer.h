@@ -27,6 +27,7 @@ public:
 
     void reset();                                // what comes has nothing to do with what was
     void begin_anew() { cut_fade.begin_anew(); } // after a pause of the host; from any thread
+    bool is_heard() const { return sounds; }     // as of the last block: notes, or effects that still ring
 
 private:
     void set_levels(float gain);
@@ -41,6 +42,7 @@ private:
     EditorSync& editor;
     Instrument& sound;
 
+    bool sounds = false;
     HalfbandResampler halfband_input{6, true};
     bool voices_listened = false; // in the last block
     std::array<HalfbandResampler, n_scenes> halfband_scene{HalfbandResampler(6, true),

@@ -2,6 +2,7 @@
 
 #include "common/storage/storage.h"
 #include "engine/modulation/modulation_source.h"
+#include "engine/played_values.h"
 
 #include <algorithm>
 
@@ -77,37 +78,27 @@ float ModulationMatrix::get_modulation_depth01(int id, int source) const
 bool ModulationMatrix::set_modulation_depth01(int id, int source, float normalised)
 {
     const std::lock_guard looking(storage.patch_mutex);
-    if (!is_valid_modulation(id, source)) return false;
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
-    const float depth = parameter.normalized_to_modulation_depth(normalised);
-    const int destination = destination_of(parameter);
-
-    const std::lock_guard lock(storage.engine_mutex);
-    auto& list = list_for(parameter, source);
-    const auto routing = find_routing(list, destination, source);
-    if (depth != 0.f) {
-        if (routing != list.end())
-            routing->depth = depth;
-        else
-            list.push_back({source, destination, depth});
-    }
-    else if (routing != list.end())
-        list.erase(routing);
-    storage.get_patch().routings_changed = true;
-    return true;
+    const bool is_valid = is_valid_modulation(id, source);
+    if (is_valid) set_depth(*storage.get_patch().param_ptr[id], source, normalised);
+    return is_valid;
 }
 
 void ModulationMatrix::clear_modulation(int id, int source, bool force)
 {
     const std::lock_guard looking(storage.patch_mutex);
-    if (!force && !is_valid_modulation(id, source)) return;
-    const Parameter& parameter = *storage.get_patch().param_ptr[id];
+    if (force || is_valid_modulation(id, source)) set_depth(*storage.get_patch().param_ptr[id], source, 0.f);
+}
 
+void ModulationMatrix::set_depth(const Parameter& parameter, int source, float normalised)
+{
     const std::lock_guard lock(storage.engine_mutex);
     auto& list = list_for(parameter, source);
-    const auto routing = find_routing(list, destination_of(parameter), source);
-    if (routing == list.end()) return;
-    list.erase(routing);
+    auto routing = find_routing(list, destination_of(parameter), source);
+    if (routing == list.end()) routing = list.insert(routing, {source, destination_of(parameter), 0.f});
+    const float before = parameter.modulation_depth_to_normalized(routing->depth);
+    played.move_depth(parameter, source, list, before - normalised);
+    routing->depth = parameter.normalized_to_modulation_depth(normalised);
+    if (routing->depth == 0.f) list.erase(routing);
     storage.get_patch().routings_changed = true;
 }
 

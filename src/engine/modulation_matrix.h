@@ -6,13 +6,14 @@
 #include <vector>
 
 class OvrinStorage;
+class PlayedValues;
 
 // Which source moves which parameter, and how far. Routings live in the patch: one list for global parameters
 // and two for each scene; a depth of 0 is never kept. Changes hold the storage's engine_mutex.
 class ModulationMatrix
 {
 public:
-    explicit ModulationMatrix(OvrinStorage& storage) : storage(storage) {}
+    ModulationMatrix(OvrinStorage& storage, PlayedValues& played) : storage(storage), played(played) {}
 
     bool is_valid_modulation(int parameter, int source) const;
     const ModulationRouting* get_modulation_routing(int parameter, int source) const;
@@ -33,7 +34,9 @@ public:
 
 private:
     std::vector<ModulationRouting>& list_for(const Parameter&, int source) const;
+    void set_depth(const Parameter&, int source, float normalised);
     void clear_all(std::span<const Parameter> neighbours);
 
     OvrinStorage& storage;
+    PlayedValues& played;
 };

@@ -6,8 +6,8 @@
 #include "engine/editor_sync.h"
 #include "engine/effect_rack.h"
 #include "engine/instrument.h"
-#include "engine/modulation/controller_source.h"
 #include "engine/pending_changes.h"
+#include "engine/played_values.h"
 
 #include <algorithm>
 #include <bit>
@@ -117,10 +117,10 @@ bool changes_controls(int control_type)
 }
 }
 
-InstrumentParameters::InstrumentParameters(OvrinStorage& storage, EffectRack& effects,
+InstrumentParameters::InstrumentParameters(OvrinStorage& storage, PlayedValues& played, EffectRack& effects,
                                            PendingChanges& changes, EditorSync& editor,
                                            InstrumentOwner* owner)
-    : storage(storage), effects(effects), changes(changes), editor(editor), owner(owner)
+    : storage(storage), played(played), effects(effects), changes(changes), editor(editor), owner(owner)
 {
 }
 
@@ -232,12 +232,9 @@ bool InstrumentParameters::change_parameter(int id, float normalised, Origin ori
 
     Parameter& parameter = *patch.param_ptr[id];
     const int old = parameter.value.i;
-    choose_value(parameter, normalised, snap);
+    choose_value(parameter, normalised, origin, snap);
     if (parameter.value.i == old && !is_replaced(parameter)) return false; // hosts repeat themselves
 
-    const bool glides_there = parameter.value_kind == ValueKind::floating && !parameter.temposync;
-    if (origin == Origin::editor && glides_there)
-        glides.start(parameter, parameter.value.f - std::bit_cast<float>(old));
     change_what_depends_on(parameter, old);
     const bool rebuild = changes_controls(parameter.control_type);
     if (origin == Origin::editor) return rebuild;
@@ -249,7 +246,7 @@ bool InstrumentParameters::change_parameter(int id, float normalised, Origin ori
 }
 
 // Types are only asked for: they change in the next block, with all that depends on them.
-void InstrumentParameters::choose_value(Parameter& parameter, float normalised, bool snap)
+void InstrumentParameters::choose_value(Parameter& parameter, float normalised, Origin origin, bool snap)
 {
     OvrinPatch& patch = storage.get_patch();
     const auto type = [&] { return parameter.value_at(normalised).i; };
@@ -260,7 +257,15 @@ void InstrumentParameters::choose_value(Parameter& parameter, float normalised, 
             type() != parameter.value.i ? type() : -1);
     else if (!effects.take_position(parameter, normalised) &&
              !keep_for_next_type(patch, parameter, normalised))
-        parameter.set_value_normalized(normalised, snap);
+        played.set(parameter, smoothing_of(origin),
+                   [&] { parameter.set_value_normalized(normalised, snap); });
+}
+
+int InstrumentParameters::smoothing_of(Origin origin) const
+{
+    if (origin == Origin::host) return ControllerModulationSource::direct; // it draws lines of its own
+    return origin == Origin::editor ? PlayedValues::smoothing_of_edits
+                                    : int(storage.controller_smoothing_mode);
 }
 
 // Whether another effect or oscillator takes its place in the next block.

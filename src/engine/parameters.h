@@ -3,7 +3,6 @@
 #include "common/base/shared_word.h"
 #include "common/parameters/filter_types.h"
 #include "common/patch/records.h"
-#include "engine/edit_glides.h"
 #include "engine/host_parameters.h"
 
 #include <array>
@@ -16,6 +15,7 @@ class InstrumentOwner;
 class OvrinPatch;
 class OvrinStorage;
 class PendingChanges;
+class PlayedValues;
 struct EditorSync;
 
 // The parameters and macros as hosts and the editor see them. Any thread may read and set them. What else a
@@ -23,7 +23,8 @@ struct EditorSync;
 class InstrumentParameters final : public HostParameters
 {
 public:
-    InstrumentParameters(OvrinStorage&, EffectRack&, PendingChanges&, EditorSync&, InstrumentOwner*);
+    InstrumentParameters(OvrinStorage&, PlayedValues&, EffectRack&, PendingChanges&, EditorSync&,
+                         InstrumentOwner*);
     void keep_first_values(); // as those of a new instance
 
     // ---- For the editor
@@ -39,7 +40,6 @@ public:
     void follow_controller(int synth_id, float normalised);
     // Once after a choice that ends the notes of a scene, or would if it didn't go on playing.
     bool take_scene_release(int scene, bool plays);
-    EditGlides glides; // to what the editor has set
 
     // ---- For hosts
     float get_parameter01(int synth_id) const override;
@@ -63,12 +63,14 @@ private:
         editor
     };
     bool change_parameter(int synth_id, float normalised, Origin, bool snap = false);
-    void choose_value(Parameter&, float normalised, bool snap);
+    void choose_value(Parameter&, float normalised, Origin, bool snap);
     void change_what_depends_on(Parameter&, int old_value);
+    int smoothing_of(Origin) const;
     bool is_replaced(const Parameter&) const;
     std::uint64_t text_signature() const;
 
     OvrinStorage& storage;
+    PlayedValues& played;
     EffectRack& effects;
     PendingChanges& changes;
     EditorSync& editor;

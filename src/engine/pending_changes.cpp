@@ -146,10 +146,6 @@ void PendingChanges::change_oscillator(int s, int o)
         osc.pending_positions[k] = -1.f;
         if (position >= 0.f) osc.p[k].set_value_normalized(position);
     }
-    // A note may start before the next control step.
-    ParameterValue* const values = patch.scene_values(s);
-    values[osc.type.scene_index] = osc.type.value;
-    for (const Parameter& parameter : osc.p) values[parameter.scene_index] = parameter.value;
 }
 
 // Filter 2 counts from filter 1 or from A 440 Hz; its values move so that the sound stays the same.

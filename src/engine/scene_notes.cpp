@@ -133,7 +133,7 @@ void ScenePlayer::start_note(const Key& key, bool is_struck)
 void ScenePlayer::start_voice(const Key& key, bool glides)
 {
     const bool mpe = storage.mpe_enabled;
-    OvrinVoice* voice = pool.start(storage, scene,
+    OvrinVoice* voice = pool.start(storage, played, scene,
                                    OvrinVoice::Note{.key = key.number,
                                                     .velocity = key.velocity,
                                                     .channel = key.channel,

@@ -3,16 +3,16 @@
 #include "engine/scene_player.h"
 
 #include "common/storage/storage.h"
-#include "engine/edit_glides.h"
 #include "engine/modulation/lfo_source.h"
+#include "engine/played_values.h"
 #include "engine/voice.h"
 
 #include <algorithm>
 #include <utility>
 
-ScenePlayer::ScenePlayer(OvrinStorage& storage, int scene, const MidiChannels& channels, EditGlides& glides)
+ScenePlayer::ScenePlayer(OvrinStorage& storage, int scene, const MidiChannels& channels, PlayedValues& played)
     : storage(storage), settings(storage.get_patch().scene[scene]), scene(scene), channels(channels),
-      glides(glides), filter_groups(std::make_unique<QuadFilterState[]>(VoicePool::size / 4))
+      played(played), filter_groups(std::make_unique<QuadFilterState[]>(VoicePool::size / 4))
 {
     for (int i = 0; i < VoicePool::size / 4; ++i) reset_quad_filter_state(filter_groups[i]);
     voices.reserve(VoicePool::size);
@@ -48,17 +48,8 @@ void ScenePlayer::run_lfo(int source)
 
 void ScenePlayer::refresh_values()
 {
-    OvrinPatch& patch = storage.get_patch();
-    ParameterValue* values = patch.scene_values(scene);
-    patch.copy_scene_values(values, scene);
-    const int first = OvrinPatch::scene_start[scene];
-    if (voices.empty())
-        glides.finish(first, n_scene_params); // a note begins with what was set
-    else
-        glides.lead(values, first, n_scene_params);
-    for (const ModulationRouting& routing : settings.modulation_scene)
-        if (const ModulationSource* source = settings.modsources[routing.source_id])
-            values[routing.destination_id].f += routing.depth * source->get_output();
+    played.refresh_scene(scene, !voices.empty()); // a note begins with what was set
+    played.modulate(storage.get_patch().scene_values(scene), settings.modulation_scene, settings.modsources);
 }
 
 void ScenePlayer::refresh_setup()

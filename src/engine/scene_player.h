@@ -10,16 +10,16 @@
 #include <optional>
 #include <vector>
 
-class EditGlides;
 class OvrinPatch;
 class OvrinStorage;
+class PlayedValues;
 
 // Plays one scene: its keys become voices, as the play mode, the pedals and the limit of voices want it, and
 // its voices become blocks. Audio thread only, or while that stands still.
 class ScenePlayer
 {
 public:
-    ScenePlayer(OvrinStorage&, int scene, const MidiChannels&, EditGlides&);
+    ScenePlayer(OvrinStorage&, int scene, const MidiChannels&, PlayedValues&);
     ~ScenePlayer();
 
     // ---- Keys (scene_notes.cpp). Those that were pressed elsewhere may be released here too.
@@ -85,7 +85,7 @@ private:
     SceneStorage& settings;
     const int scene;
     const MidiChannels& channels;
-    EditGlides& glides;
+    PlayedValues& played;
 
     std::vector<Key> keys;       // down or sustained, in the order of their strikes
     std::optional<int> last_key; // where a glide begins

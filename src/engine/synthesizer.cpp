@@ -5,8 +5,8 @@
 #include "engine/audio_gate.h"
 
 OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
-    : storage(folders), modulation(storage), effects(storage, modulation, editor),
-      parameters(storage, effects, changes, editor, owner), patches(storage, editor, gate, *this),
+    : storage(folders), modulation(storage, played), effects(storage, modulation, editor),
+      parameters(storage, played, effects, changes, editor, owner), patches(storage, editor, gate, *this),
       loader("ovrin patches", [this] { work_in_background(); })
 {
     sources.set_controller_smoothing_mode(UserDefaults::get(storage, preferences::smoothing_mode));
@@ -85,7 +85,6 @@ void OvrinSynthesizer::set_processing(bool active)
     if (active) {
         late_messages.drop_notes(); // whose keys may never go up
         mixer.begin_anew();
-        parameters.glides.finish(0, n_total_params); // nobody heard from where
     }
     else
         has_stopped = true;
@@ -138,7 +137,6 @@ void OvrinSynthesizer::all_notes_off()
 void OvrinSynthesizer::finish_playing()
 {
     controllers.release_pedals();
-    controllers.glides.finish();
     stop_all_sound();
 }
 
@@ -146,7 +144,5 @@ void OvrinSynthesizer::stop_all_sound()
 {
     for (ScenePlayer& player : players) player.stop();
     effects.reset_all();
-    controllers.glides.forget();
-    parameters.glides.finish(0, n_total_params);
     mixer.reset();
 }

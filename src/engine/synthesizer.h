@@ -12,6 +12,7 @@
 #include "engine/parameters.h"
 #include "engine/patch_keeper.h"
 #include "engine/pending_changes.h"
+#include "engine/played_values.h"
 #include "engine/scene_player.h"
 #include "engine/scene_sources.h"
 #include "platform/worker.h"
@@ -37,6 +38,7 @@ public:
 
     OvrinStorage storage;
     EditorSync editor;
+    PlayedValues played{storage};
     ModulationMatrix modulation;
     SceneSources sources{storage};
     EffectRack effects;
@@ -106,7 +108,6 @@ private:
     void refresh_values(const PlayingScenes&);
     void release_stopped_scenes(const PlayingScenes&);
     void start_latched_scenes(const PlayingScenes&);
-    void apply_global_routings(const PlayingScenes&);
 
     // host_messages.cpp
     void receive(const HostMessage&);
@@ -123,8 +124,8 @@ private:
     std::atomic<bool> extra_outputs{true};
 
     Controllers controllers{storage, sources, parameters, editor};
-    std::array<ScenePlayer, n_scenes> players{{{storage, 0, controllers.channels(), parameters.glides},
-                                               {storage, 1, controllers.channels(), parameters.glides}}};
+    std::array<ScenePlayer, n_scenes> players{
+        {{storage, 0, controllers.channels(), played}, {storage, 1, controllers.channels(), played}}};
     Mixer mixer{storage, effects, editor, *this};
 
     std::atomic<bool> has_stopped{false}; // but what played hasn't been ended yet

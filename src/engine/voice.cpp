@@ -4,12 +4,13 @@
 #include "common/dsp/tables.h"
 #include "common/oscillators/oscillator_types.h"
 #include "common/storage/storage.h"
+#include "engine/played_values.h"
 
 #include <algorithm>
 #include <tuple>
 
-OvrinVoice::OvrinVoice(OvrinStorage& storage, int scene_index, const Note& note)
-    : storage(storage), scene(storage.get_patch().scene[scene_index]),
+OvrinVoice::OvrinVoice(OvrinStorage& storage, const PlayedValues& played, int scene_index, const Note& note)
+    : storage(storage), played(played), scene(storage.get_patch().scene[scene_index]),
       scene_values(storage.get_patch().scene_values(scene_index)), scene_index(scene_index), note(note)
 {
     connect_sources();
@@ -117,9 +118,7 @@ void OvrinVoice::run_modulators()
 void OvrinVoice::modulate_local_values()
 {
     std::copy_n(scene_values, n_scene_params, local_values);
-    for (const ModulationRouting& routing : scene.modulation_voice)
-        if (const ModulationSource* source = modsources[routing.source_id])
-            local_values[routing.destination_id].f += routing.depth * source->get_output();
+    played.modulate(local_values, scene.modulation_voice, modsources);
     if (!note.mpe || plays_main_channel()) return;
     // Each note adds the pressure of its own channel then.
     for (const ModulationRouting& routing : scene.modulation_scene)

@@ -19,6 +19,7 @@
 #include <span>
 
 class OvrinStorage;
+class PlayedValues;
 
 // One sounding note of one scene: three oscillators, their mixer, two envelopes and six LFOs. It renders into
 // one lane of a group of four voices, which go through the filters together, and takes its filters' state
@@ -40,7 +41,7 @@ public:
     using DelayLine = float[largest_comb_line + comb_line_tail];
     static constexpr std::size_t comb_memory = 4 * sizeof(DelayLine);
 
-    OvrinVoice(OvrinStorage&, int scene, const Note&);
+    OvrinVoice(OvrinStorage&, const PlayedValues&, int scene, const Note&);
     OvrinVoice(const OvrinVoice&) = delete;
 
     // One block. Each voice renders what its filters get; then up to four of them become a group, which the
@@ -139,6 +140,7 @@ private:
     ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation
 
     OvrinStorage& storage;
+    const PlayedValues& played;
     SceneStorage& scene;
     const ParameterValue* scene_values;
     const int scene_index;

@@ -23,12 +23,14 @@ void VoicePool::Release::operator()(std::byte* block) const
     ::operator delete(block, alignment);
 }
 
-OvrinVoice* VoicePool::start(OvrinStorage& storage, int scene, const OvrinVoice::Note& note)
+OvrinVoice* VoicePool::start(OvrinStorage& storage, const PlayedValues& played, int scene,
+                             const OvrinVoice::Note& note)
 {
     const auto slot = std::find(used.begin(), used.end(), false);
     if (slot == used.end()) return nullptr;
     *slot = true;
-    return new (memory.get() + (slot - used.begin()) * sizeof(OvrinVoice)) OvrinVoice(storage, scene, note);
+    return new (memory.get() + (slot - used.begin()) * sizeof(OvrinVoice))
+        OvrinVoice(storage, played, scene, note);
 }
 
 void VoicePool::free(OvrinVoice* voice)

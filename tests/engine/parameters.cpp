@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <functional>
 
 TEST(Parameters, ChangesBringTheirConsequences)
 {
@@ -210,42 +211,73 @@ TEST(Parameters, GlideToWhereAutomationLeadsThem)
     EXPECT_NEAR(rate.get_value_normalized(), 0.5f, 0.02f);
 }
 
-TEST(Parameters, AreHeardToGlideWhereTheEditorSetsThem)
+// Projects and hosts have each new value and depth at once. What sounds follows.
+TEST(Parameters, AreHeardToGlide)
 {
     Player player;
     const Parameter& volume = player.patch.scene[0].volume;
+    InstrumentParameters& parameters = player.synth.parameters;
+    ModulationMatrix& modulation = player.synth.modulation;
     const auto level_after = [&](float seconds) {
         player.play(seconds);
         player.play(0.005f);
         return player.level();
     };
-    player.synth.play_note(0, 69, 100, 0.f);
+    player.synth.sources.set_controller_smoothing_mode(ControllerModulationSource::fast_linear);
+    player.patch.set_controller(volume.id, 21);
+    parameters.set_parameter01(Instrument::first_macro_id, 1.f);
+    player.synth.play_note(0, 69, 127, 0.f);
     const float loud = level_after(0.5f);
-    player.synth.parameters.edit_parameter(volume.id, 0.f);
-    EXPECT_EQ(volume.value.f, 0.f) << "projects and hosts have the new value at once";
-    EXPECT_GT(level_after(0.f), 0.3f * loud);
-    EXPECT_LT(level_after(0.05f), 1e-3f * loud);
 
-    // So do notes that begin in silence.
-    player.synth.release_note(0, 69, 0);
+    const struct
+    {
+        const char* what;
+        std::function<void()> turn_down, turn_up;
+    } cases[] = {
+        {"a value in the window", [&] { parameters.edit_parameter(volume.id, 0.f); },
+         [&] { parameters.edit_parameter(volume.id, 1.f); }},
+        {"a value by a controller", [&] { player.synth.channel_controller(0, 21, 0); },
+         [&] { player.synth.channel_controller(0, 21, 127); }},
+        {"a depth of the scene", [&] { modulation.set_modulation_depth01(volume.id, ms_macro1, -1.f); },
+         [&] { modulation.set_modulation_depth01(volume.id, ms_macro1, 0.f); }},
+        {"a depth of each note", [&] { modulation.set_modulation_depth01(volume.id, ms_velocity, -1.f); },
+         [&] { modulation.clear_modulation(volume.id, ms_velocity); }},
+    };
+    parameters.set_parameter01(volume.id, 1.f);
+    const float full = level_after(0.1f);
+    EXPECT_GE(full, loud);
+    for (const auto& c : cases) {
+        c.turn_down();
+        EXPECT_GT(level_after(0.f), 0.3f * full) << c.what;
+        EXPECT_LT(level_after(0.05f), 1e-3f * full) << c.what;
+        c.turn_up();
+        EXPECT_LT(level_after(0.f), 0.3f * full) << c.what;
+        EXPECT_NEAR(level_after(0.05f), full, 0.05f * full) << c.what;
+    }
+
+    // What the host sets holds at once, or it would be passed by the rest of the way. The next one begins
+    // there.
+    parameters.edit_parameter(volume.id, 0.f);
+    player.play(0.002f);
+    player.synth.automate_parameter(volume.id, 1.f);
+    EXPECT_NEAR(level_after(0.f), full, 0.1f * full);
+    parameters.edit_parameter(volume.id, 0.9f);
+    EXPECT_LT(level_after(0.f), 1.1f * full);
+}
+
+TEST(Parameters, HoldAtOnceWhereNobodyHearsThemMove)
+{
+    Player player;
+    const Parameter* const moved[] = {&player.patch.volume, &player.patch.scene[0].volume};
+    for (const Parameter* parameter : moved) player.synth.parameters.edit_parameter(parameter->id, 0.f);
     player.play(0.1f);
-    player.synth.parameters.edit_parameter(volume.id, 1.f);
+    for (const Parameter* parameter : moved) player.synth.parameters.edit_parameter(parameter->id, 0.8f);
     player.synth.play_note(0, 69, 100, 0.f);
-    const float start = level_after(0.f);
-    EXPECT_NEAR(start, level_after(0.1f), 0.1f * start);
-
-    // What the host sets holds at once, or it would be passed by the rest of the way.
-    player.synth.parameters.edit_parameter(volume.id, 0.f);
-    player.synth.automate_parameter(volume.id, 1.f);
-    EXPECT_NEAR(start, level_after(0.f), 0.1f * start);
-
-    // The next way begins there, too.
-    player.synth.parameters.edit_parameter(volume.id, 0.f);
-    player.play(0.002f);
-    player.synth.automate_parameter(volume.id, 1.f);
-    player.play(0.002f);
-    player.synth.parameters.edit_parameter(volume.id, 0.9f);
-    EXPECT_LT(level_after(0.f), 1.1f * start);
+    player.play(0.01f); // the master's own ramp
+    player.play(0.005f);
+    const float start = player.level();
+    player.play(0.1f);
+    EXPECT_NEAR(start, player.level(), 0.1f * start);
 }
 
 // Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
@@ -306,24 +338,10 @@ TEST(Parameters, LearnAndFollowControllers)
     player.play(0.5f);
     EXPECT_LT(cutoff.get_value_normalized(), 0.01f);
 
-    // It arrives smoothly.
     player.synth.channel_controller(0, 21, 127);
     player.play(0.001f);
-    EXPECT_LT(cutoff.get_value_normalized(), 0.99f);
-    player.play(0.5f);
     EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
     EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
-
-    // Whoever takes hold of it on its way has it.
-    player.synth.channel_controller(0, 21, 0);
-    player.play(0.001f);
-    player.synth.parameters.set_parameter01(cutoff.id, 0.75f);
-    player.play(0.5f);
-    EXPECT_NEAR(cutoff.get_value_normalized(), 0.75f, 1e-5f);
-    player.synth.channel_controller(0, 21, 0);
-    player.play(0.01f);
-    player.synth.all_notes_off();
-    EXPECT_EQ(cutoff.get_value_normalized(), 0.f) << "also when the song stops meanwhile";
 
     // What has steps follows at once, with all that depends on it.
     player.synth.editor.learn_param = player.patch.scene[0].osc[0].type.id;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 void ControllerModulationSource::set_target01(float value)
 {
@@ -39,34 +40,34 @@ void ControllerModulationSource::process_block()
 
 bool ControllerModulationSource::step_toward_target(float threshold)
 {
-    const float goal = get_target();
-    float value = get_output();
+    const float goal = get_target(), value = get_output();
     if (value == goal && heading == goal) return false; // most of the time
-    if (goal != heading) {
-        heading = goal;
-        start = value;
-    }
+    if (goal != std::exchange(heading, goal)) start = value;
+    set_output(
+        next_value(smoothing_mode.load(std::memory_order_relaxed), start, value, goal, threshold, *rates));
+    return get_output() != goal;
+}
+
+float ControllerModulationSource::next_value(int mode, float start, float value, float goal, float threshold,
+                                             const RateTables& rates)
+{
     const float distance = std::fabs(goal - value);
-    const float tempo = 44100.f * rates->samplerate_inv; // the same speed at every rate
-    const int mode = smoothing_mode.load(std::memory_order_relaxed);
+    const float tempo = 44100.f * rates.samplerate_inv; // the same speed at every rate
     switch (mode) {
     case legacy:
     case slow_exponential:
     case fast_exponential: {
         // The share of the way grows with the distance: jumps are followed at once, the last bit gently.
         const float share = std::min((mode == fast_exponential ? 0.99f : 0.9f) * tempo * distance, 1.f);
-        value = distance < threshold ? goal : (1.f - share) * value + share * goal;
-        break;
+        return distance < threshold ? goal : (1.f - share) * value + share * goal;
     }
     case fast_linear: {
         const float step = (goal - start) * tempo * (1.f / 50.f);
-        value = std::fabs(step) >= distance ? goal : value + step;
-        break;
+        return std::fabs(step) >= distance ? goal : value + step;
     }
     case direct:
-        value = goal;
-        break;
+        return goal;
+    default:
+        return value;
     }
-    set_output(value);
-    return value != goal;
 }

@@ -14,7 +14,7 @@ public:
         legacy = -1, // as slow_exponential, but hardly ever arrives
         slow_exponential = 0,
         fast_exponential = 1,
-        fast_linear = 2, // arrives after 58 ms
+        fast_linear = 2, // arrives after 36 ms
         direct = 3
     };
 
@@ -35,6 +35,10 @@ public:
     void process_block() override;
     // The same, but arrives when nearer than the threshold. True while it moves.
     bool step_toward_target(float threshold);
+
+    // What follows a value one block later, on its way from start to goal.
+    static float next_value(int smoothing_mode, float start, float value, float goal, float threshold,
+                            const RateTables&);
 
     void reset() override; // to 0, unipolar
     bool is_bipolar() const override { return bipolar.load(std::memory_order_relaxed); }
