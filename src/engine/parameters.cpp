@@ -100,6 +100,14 @@ bool keep_for_next_type(OvrinPatch& patch, const Parameter& parameter, float pos
     return true;
 }
 
+// True when somebody only repeats where it is: a click in the window, or a host that writes back what it
+// read. That must not move what lies beyond its range, which hosts know nothing of.
+bool stands_at(const Parameter& parameter, float position, bool as_hosts_know_it)
+{
+    const float place = parameter.get_value_normalized();
+    return position == (as_hosts_know_it ? limit_range(place, 0.f, 1.f) : place);
+}
+
 // Whether the editor shows other controls after a change of this one, or the same ones for something else.
 bool changes_controls(int control_type)
 {
@@ -256,7 +264,8 @@ void InstrumentParameters::choose_value(Parameter& parameter, float normalised, 
         patch.scene[parameter.scene - 1].osc[parameter.control_group_entry].request_type(
             type() != parameter.value.i ? type() : -1);
     else if (!effects.take_position(parameter, normalised) &&
-             !keep_for_next_type(patch, parameter, normalised))
+             !keep_for_next_type(patch, parameter, normalised) &&
+             (snap || !stands_at(parameter, normalised, origin == Origin::host)))
         played.set(parameter, smoothing_of(origin),
                    [&] { parameter.set_value_normalized(normalised, snap); });
 }

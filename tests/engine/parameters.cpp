@@ -293,6 +293,17 @@ TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
         player.synth.parameters.set_parameter01(parameter->id, told);
         EXPECT_FALSE(player.patch.setup_changed || player.synth.editor.refresh_editor) << parameter->name;
     }
+
+    // Filter 2 may lie beyond its ranges when it stops to follow filter 1. A click in the window tells it
+    // where it is, and hosts write back what they read.
+    Parameter& tracking = player.patch.scene[0].filterunit[1].keytrack;
+    tracking.value.f = 1.5f;
+    player.synth.parameters.edit_parameter(tracking.id, tracking.get_value_normalized());
+    player.synth.parameters.set_parameter01(tracking.id,
+                                            player.synth.parameters.get_parameter01(tracking.id));
+    EXPECT_EQ(tracking.value.f, 1.5f);
+    player.synth.parameters.edit_parameter(tracking.id, 1.f);
+    EXPECT_EQ(tracking.value.f, 1.f);
 }
 
 TEST(Parameters, SourcesMoveOnlyWhatTheyMay)
