@@ -90,10 +90,11 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     if (!synthesizer) return kNotInitialized;
     if (std::isnan(value)) return kInvalidArgument;
     if (is_midi_param(id)) return kResultOk; // blocks bring the controllers: there is nothing to wait for
-    if (echoes.is_held(id) || echoes.is_automated(id)) return kResultOk;
-    synthesizer->host_parameters().set_parameter01(int(id), float(value));
+    if (echoes.is_held(id)) return kResultOk;
+    if (!echoes.is_automated(id)) synthesizer->host_parameters().set_parameter01(int(id), float(value));
+    // Also after an automated type: with no window open, nobody else tells the host what that has changed.
     synthesizer->finish_type_changes();
-    announceNewNames();
+    announceNews();
     return kResultOk;
 }
 

@@ -1,4 +1,5 @@
 // Parameters as the host lists them, and the editor's changes on their way to it.
+#include "call.h"
 #include "front_end_fixture.h"
 
 #include "vst3/text.h"
@@ -124,4 +125,14 @@ TEST_F(FrontEnd, TellsTheHostOfNewNamesAndValues)
     ++engine->signature;
     processor.setParamNormalized(0, 0.5); // works without an editor too
     EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamTitlesChanged));
+
+    // Also where the host's window only hears what automation did.
+    Call call(0);
+    call.changes.add(0, 0, 0.25);
+    processor.process(call.data);
+    engine->take_notes();
+    engine->patch_changed = true;
+    processor.setParamNormalized(0, 0.25);
+    EXPECT_EQ(engine->take_notes(), "");
+    EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
 }
