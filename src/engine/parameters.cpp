@@ -210,7 +210,12 @@ void InstrumentParameters::automate_parameter(int id, float normalised, float wa
 
     const Parameter& parameter = *patch.param_ptr[id];
     if (is_replaced(parameter) || parameter.value_kind != ValueKind::floating) {
-        if (way >= 1.f || is_due) change_parameter(id, normalised, Origin::host);
+        if (way < 1.f && !is_due) return;
+        change_parameter(id, normalised, Origin::host);
+        // What comes with a type means something of that already. If somebody looks, the next block sees to
+        // it.
+        const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock);
+        if (unseen && turn_of(id) == 0) changes.carry_out();
         return;
     }
     AutomatedPlace& place = automated_places[id];
@@ -423,7 +428,9 @@ int InstrumentParameters::turn_of(int id) const
 {
     if (!is_parameter(id)) return 2;
     const int type = first_values[id].control_type;
-    if (type == ct_fx_type || type == ct_filter_type || type == ct_oscillator_type) return 0;
+    if (type == ct_fx_type || type == ct_filter_type || type == ct_oscillator_type ||
+        type == ct_toggle_filter2_offset)
+        return 0;
     const std::span<const FxStorage> slots = storage.get_patch().fx;
     return std::ranges::any_of(slots, [id](const FxStorage& slot) { return slot.p[0].id == id; }) ? 1 : 2;
 }

@@ -140,6 +140,18 @@ TEST(Parameters, TakeTurnsWhereOneGivesOthersTheirMeaning)
         EXPECT_LT(turn_of(slot.type), turn_of(slot.p[0]));
         EXPECT_LT(turn_of(slot.p[0]), turn_of(slot.p[1])) << "a member of a type";
     }
+
+    // The second filter may begin to count from the first, which moves it, in the same moment.
+    SceneStorage& scene = player.patch.scene[0];
+    const Parameter& cutoff = scene.filterunit[1].cutoff;
+    ASSERT_LT(turn_of(scene.f2_cf_is_offset), turn_of(cutoff));
+    scene.filterunit[0].cutoff.value.f = 20.f;
+    for (const float on : {1.f, 0.f}) {
+        player.synth.automate_parameter(scene.f2_cf_is_offset.id, on);
+        player.synth.automate_parameter(cutoff.id, 0.75f);
+        player.play(0.001f);
+        EXPECT_NEAR(cutoff.get_value_normalized(), 0.75f, 1e-5f);
+    }
 }
 
 // Patches of other versions and modulation may send them anywhere. What they do there has an end, and leaves
