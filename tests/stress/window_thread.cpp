@@ -59,9 +59,13 @@ void WindowThread::act()
 
 void WindowThread::set_a_parameter()
 {
-    const int index = dice.below(vst3::editableCount);
+    const int id = vst3::id_at_list_index(dice.below(vst3::editableCount));
+    if (dice.one_in(2)) { // as the synthesizer's own window does
+        synth.parameters.edit_parameter(id, dice.share(), dice.one_in(4));
+        return;
+    }
     constexpr double odd[] = {0., 1., -1., 7., std::numeric_limits<double>::quiet_NaN()};
-    instance.controller().setParamNormalized(ParamID(vst3::id_at_list_index(index)),
+    instance.controller().setParamNormalized(ParamID(id),
                                              dice.one_in(10) ? dice.any(odd) : double(dice.share()));
 }
 
