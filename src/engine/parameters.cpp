@@ -212,10 +212,10 @@ void InstrumentParameters::automate_parameter(int id, float normalised, float wa
     if (is_replaced(parameter) || parameter.value_kind != ValueKind::floating) {
         if (way < 1.f && !is_due) return;
         change_parameter(id, normalised, Origin::host);
-        // What comes with a type means something of that already. If somebody looks, the next block sees to
-        // it.
-        const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock);
-        if (unseen && turn_of(id) == 0) changes.carry_out();
+        if (turn_of(id) != 0) return;
+        // What the host sends behind it already means the new type's. While somebody looks at the patch, the
+        // next block sees to that.
+        if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) changes.carry_out();
         return;
     }
     AutomatedPlace& place = automated_places[id];
