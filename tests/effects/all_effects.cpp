@@ -229,9 +229,16 @@ TEST(EffectMix, IsNotHollow)
         });
         return rms({player.left.begin() + 4800, player.left.end()});
     };
-    for (const int type : {fxt_tape, fxt_tarn})
-        for (const double hertz : {400., 800., 2400., 6300.})
-            EXPECT_GT(level(type, 0.5f, hertz), 0.45 * (level(type, 0.f, hertz) + level(type, 1.f, hertz)))
+    const struct
+    {
+        int type;
+        double least; // of the level that both have side by side
+    } cases[] = {
+        {fxt_tape, 0.9}, {fxt_tarn, 0.9}, {fxt_combulator, 0.4}}; // between its notes, a comb takes away
+    for (const auto [type, least] : cases)
+        for (const double hertz : {400., 800., 2400., 3471., 6300.})
+            EXPECT_GT(level(type, 0.5f, hertz),
+                      least * 0.5 * (level(type, 0.f, hertz) + level(type, 1.f, hertz)))
                 << type << " at " << hertz;
 }
 

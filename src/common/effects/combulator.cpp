@@ -83,7 +83,8 @@ void CombulatorEffect::process(float* left, float* right)
     mix_combs(filtered, wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
     colour(wet[0], wet[1]);
-    output.set(limited_value(mix), LateMix::resampling);
+    constexpr float colouring = 42e-6f; // seconds that its low-pass takes, where it is highest
+    output.set(limited_value(mix), LateMix::resampling + int(colouring * storage->samplerate));
     output.process(wet[0], wet[1], left, right);
 }
 
