@@ -155,17 +155,39 @@ TEST_P(AllEffects, RestInSilence)
 // Some ring longer than their slot lets them. They don't stop with a step.
 TEST(EffectSlot, FadesOutWhatStillRings)
 {
-    EffectPlayer player(fxt_distortion, {{5, 1.f}});
-    player.play(1500, music);
-    float loudest = 0.f, last = 1.f;
-    for (int block = 0;; ++block) {
+    struct Endless final : Effect
+    {
+        using Effect::Effect;
+        void init() override {}
+        int ringout_blocks() const override { return 10; }
+        void process(float* left, float* right) override
+        {
+            std::fill_n(left, BLOCK_SIZE, 0.5f);
+            std::fill_n(right, BLOCK_SIZE, 0.5f);
+        }
+    };
+    struct Slot final : EffectSlot
+    {
+        using EffectSlot::EffectSlot;
+        std::unique_ptr<Effect> create(int, int) const override
+        {
+            return std::make_unique<Endless>(nullptr, nullptr, nullptr);
+        }
+    };
+    EffectPlayer player(fxt_delay);
+    Slot slot(player.context, player.slot);
+    slot.reload();
+    std::vector<float> heard;
+    for (int block = 0; block < 20; ++block) {
         alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-        if (!player.place.process(left, right, block == 0)) break;
-        loudest = peak({left, left + BLOCK_SIZE});
-        last = std::abs(left[BLOCK_SIZE - 1]);
+        if (!slot.process(left, right, block == 0)) break;
+        heard.insert(heard.end(), left, left + BLOCK_SIZE);
     }
-    EXPECT_GT(loudest, 1e-3f);
-    EXPECT_LT(last, 1e-6f);
+    ASSERT_EQ(heard.size(), 10 * BLOCK_SIZE);
+    constexpr std::size_t fades = 9 * BLOCK_SIZE;
+    EXPECT_EQ(heard[fades - 1], 0.5f);
+    for (std::size_t i = fades; i < heard.size(); ++i) EXPECT_NEAR(heard[i], heard[i - 1], 0.02f);
+    EXPECT_NEAR(heard.back(), 0.f, 0.02f);
 }
 
 // Stopping all sound must stop theirs.

@@ -129,11 +129,18 @@ TEST(Distortion, HasItsSecondEqualiserBehindTheCurve)
     EXPECT_NEAR(decibels(level(12.f) / level(0.f)), 12., 0.5);
 }
 
-TEST(Distortion, LeavesNoOffsetWhereItsCurveHasOne)
+// A wave that is higher than deep loses more on that side, whatever the curve.
+TEST(Distortion, LeavesNoOffset)
 {
-    for (const float kind : {2.f, 4.f}) { // asymmetric and digital
-        EffectPlayer player(fxt_distortion, {{drive, 6.f}, {model, kind}});
-        player.play(3000, [](int, std::size_t) { return 0.3; });
-        EXPECT_LT(std::abs(player.left.back()), 0.01f) << kind;
+    for (int kind = 0; kind <= 4; ++kind) {
+        EffectPlayer player(fxt_distortion, {{drive, 12.f}, {model, float(kind)}});
+        const auto lopsided = [](int, std::size_t i) {
+            const double phase = 2. * std::numbers::pi * double(i) / 320.;
+            return 0.3 * std::cos(phase) + 0.2 * std::cos(2. * phase);
+        };
+        player.play(1500, lopsided);
+        player.play(100, lopsided); // whole waves
+        const double sum = std::accumulate(player.left.begin(), player.left.end(), 0.);
+        EXPECT_NEAR(sum / double(player.left.size()), 0., 0.002) << kind;
     }
 }

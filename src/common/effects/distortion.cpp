@@ -43,7 +43,6 @@ void DistortionEffect::init()
     pre_cut = post_cut = {};
     drive_ramp.restart();
     output_ramp.restart();
-    dc_section.restart();
     feedback_ramp.restart();
     model_change.restart();
     last_output = 0.;
@@ -73,9 +72,7 @@ void DistortionEffect::process(float* left, float* right)
     second_decimator.downsample_block(shaped_left, shaped_right, 2 * BLOCK_SIZE);
     output_ramp.multiply_2_blocks_to(shaped_left, shaped_right, left, right, BLOCK_QUADS);
     model_change.level.multiply_2_blocks(left, right, BLOCK_QUADS);
-    dc_section.process(
-        left, right, present_model == digital || present_model == asymmetric, [this] { dc_blocker.flush(); },
-        [this](float* l, float* r) { dc_blocker.process_block(l, r); });
+    dc_blocker.process_block(left, right);
     post_band.process(left, right);
 }
 

@@ -6,7 +6,6 @@
 #include "common/dsp/ramp.h"
 #include "common/dsp/resampler.h"
 #include "common/dsp/smoothing.h"
-#include "common/dsp/switched_section.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/fades.h"
 #include "common/effects/shared/peak_band.h"
@@ -81,6 +80,5 @@ private:
     int present_model = soft;
     d2 last_output = 0.; // of the shaper, for the feedback
     HalfbandResampler first_decimator{3, false}, second_decimator{3, true};
-    SwitchedSection dc_section;
-    BiquadFilter dc_blocker; // for curves that differ below and above zero, as the steps of "Digital" may
+    BiquadFilter dc_blocker; // few sounds are alike below and above zero, and some curves aren't either
 };

@@ -26,6 +26,8 @@ void TARNEffect::init()
     log2_slope.restart();
     flipped.restart();
     make_up.restart();
+    dc_blocker.reset();
+    dc_blocker.coeff_highpass(omega_of_hertz(5., storage->dsamplerate_inv), 0.707);
     output.restart();
 }
 
@@ -65,6 +67,7 @@ void TARNEffect::process(float* left, float* right)
     truculate();
     oversampler.down(wet_left, wet_right);
     make_up.multiply_2_blocks(wet_left, wet_right, BLOCK_QUADS);
+    dc_blocker.process_block(wet_left, wet_right);
     output.process(wet_left, wet_right, left, right);
 }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/dsp/biquad.h"
 #include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/late_mix.h"
@@ -33,6 +34,7 @@ private:
     BlockLinearInterpolator log2_threshold, log2_slope;
     BlockLinearInterpolator flipped; // 0 squeezes the upper half of the wave, 1 the lower
     BlockLinearInterpolator make_up;
+    BiquadFilter dc_blocker; // for what one half of the wave loses
     LateMix output;
 };
 }
