@@ -160,6 +160,26 @@ TEST(Reverbs, FirstRoomIsTheSameAtHighRates)
     }
 }
 
+// What damps them takes away as much at every rate.
+TEST(Reverbs, AreAsDarkAndAsThinAtHighRates)
+{
+    for (const int type : {fxt_reverb1, fxt_reverb2})
+        for (const double hertz : {250., 6000.}) {
+            const auto energy = [=](float rate) {
+                EffectPlayer player(type, {{type == fxt_reverb1 ? 4 : 7, 0.6f}, {9, 1.f}}, rate);
+                player.play(int(3.f * rate) / BLOCK_SIZE, [=](int, std::size_t i) {
+                    const double t = double(i) / rate, length = 0.03;
+                    const double hull = t < length ? std::sin(std::numbers::pi * t / length) : 0.;
+                    return hull * hull * std::sin(2. * std::numbers::pi * hertz * t);
+                });
+                return decibels(rms(player.left));
+            };
+            const double expected = energy(48000.f);
+            for (const float rate : {96000.f, 192000.f})
+                EXPECT_NEAR(energy(rate), expected, 2.) << type << ", " << hertz << " Hz at " << rate;
+        }
+}
+
 // The slot must not stop it before a late reverb has begun and died away.
 TEST(Reverbs, RingOutAfterThePreDelay)
 {

@@ -2,6 +2,7 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
+#include "common/effects/shared/damping.h"
 
 #include <cmath>
 
@@ -105,7 +106,7 @@ void Reverb1Effect::set_decay()
     const float longest = float(*std::max_element(length, length + lines));
     const float before = seconds(pre_delay) * storage->samplerate;
     ringout = int(std::min((before + 2.f * samples + longest) / float(BLOCK_SIZE), 1e6f));
-    damping_share.set_target(limit_range(value(damping), 0.01f, 0.99f));
+    damping_share.set_target(damping_at(storage->samplerate, limit_range(value(damping), 0.01f, 0.99f)));
 }
 
 // Four samples at a time, which even the shortest line is long enough for. Lanes are lines.

@@ -2,6 +2,7 @@
 
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
+#include "common/effects/shared/damping.h"
 
 #include <cmath>
 
@@ -86,8 +87,9 @@ void Reverb2Effect::update_controls()
     loop_gain.set_target(fast_exp2(-9.96578428f * 0.25f * 0.001f * ring_time * scale / decay));
     diffusion_gain.set_target(limit_range(0.7f * value(diffusion), -0.95f, 0.95f));
     buildup_gain.set_target(limit_range(0.7f * value(buildup), -0.95f, 0.95f));
-    highs.set_target(limit_range(0.8f * value(high_damping), 0.01f, 0.99f));
-    lows.set_target(limit_range(0.2f * value(low_damping), 0.01f, 0.99f));
+    const float rate = storage->samplerate;
+    highs.set_target(damping_at(rate, limit_range(0.8f * value(high_damping), 0.01f, 0.99f)));
+    lows.set_target(1.f - damping_at(rate, 1.f - limit_range(0.2f * value(low_damping), 0.01f, 0.99f)));
     swing.set_target(0.005f * storage->samplerate * limit_range(value(modulation), -3.f, 3.f));
     output.set(db_to_linear(value(width)), value(mix));
 }
