@@ -101,6 +101,7 @@ protected:
 
 TEST_F(EffectSnapshots, SoundRightAtOnce)
 {
+    double softest_send = INFINITY, loudest_send = -INFINITY;
     for (const TiXmlElement& type : xml::children(*storage.configuration->get_snapshot_section("fx"), "type"))
         for (const TiXmlElement& snapshot : xml::children(type, "snapshot")) {
             SCOPED_TRACE(xml::text_attribute(type, "name") + ": " + xml::text_attribute(snapshot, "name"));
@@ -112,8 +113,15 @@ TEST_F(EffectSnapshots, SoundRightAtOnce)
             EXPECT_GT(decibels, -12.);
             EXPECT_LT(decibels, 7.);
             EXPECT_LT(peak, 1.f);
-            if (xml::text_attribute(snapshot, "name") != "Flat") {
+            const std::string name = xml::text_attribute(snapshot, "name");
+            if (name != "Flat") {
                 EXPECT_GT(changed, -30.);
             }
+            if (name.ends_with("for Sends")) {
+                softest_send = std::min(softest_send, decibels);
+                loudest_send = std::max(loudest_send, decibels);
+            }
         }
+    EXPECT_LT(loudest_send - softest_send, 6.)
+        << "whoever tries one after the other turns the send each time";
 }
