@@ -81,17 +81,20 @@ public:
     }
     LaterBuses(const LaterBuses&) = delete;
 
-    // Two stereo buses. Some hosts activate the side chain and send nothing there, or fewer channels, and
-    // JUCE would then play nothing at all.
-    void completeWithSilence()
+    // All inputs with the channels that were agreed on, or JUCE would play nothing at all. Some hosts
+    // activate the side chain and send nothing there, or one channel for both sides.
+    void complete(const AudioProcessor& processor)
     {
         static float silence[most_samples] = {}; // only read
         for (; count < most_buses; ++count) buses[count] = {};
         for (int bus = 0; bus < most_buses; ++bus) {
             const int given = buses[bus].channelBuffers32 ? buses[bus].numChannels : 0;
-            for (int channel = 0; channel < 2; ++channel)
-                if (channel >= given || !channels[bus][channel]) channels[bus][channel] = silence;
-            buses[bus].numChannels = 2;
+            const int agreed =
+                jmin(most_channels, processor.getBus(true, bus)->getLastEnabledLayout().size());
+            float* const other = given > 0 && channels[bus][0] ? channels[bus][0] : silence;
+            for (int channel = 0; channel < agreed; ++channel)
+                if (channel >= given || !channels[bus][channel]) channels[bus][channel] = other;
+            buses[bus].numChannels = agreed;
             buses[bus].channelBuffers32 = channels[bus];
         }
     }
@@ -138,7 +141,7 @@ public:
             if (isAutomated) isAutomated = automate(*data.inputParameterChanges, start, end, samples);
             LaterBuses inputs(data.inputs, data.numInputs, start),
                 outputs(data.outputs, data.numOutputs, start);
-            inputs.completeWithSilence();
+            inputs.complete(bank);
             piece.numInputs = inputs.count;
             piece.inputs = inputs.buses;
             piece.numOutputs = outputs.count;

@@ -156,21 +156,26 @@ TEST_F(EffectsBankHost, MaySendCallsLongerThanAnnounced)
 
 TEST_F(EffectsBankHost, MaySendNothingToASideChainThatItActivates)
 {
-    host.instance().setActive(false);
-    host.instance().activateBus(kAudio, kInput, 1, true);
-    host.instance().setActive(true);
     play(64, {{Layout::type, double(fxt_eq - 1) / (n_fx_types - 2)}});
     host.render(9600); // the effect before fades out
-    for (const int buses : {1, 2}) {
-        Call call(4800);
-        std::vector inputs(2, call.buses[0]); // in place
-        inputs[1].numChannels = 0;
-        inputs[1].channelBuffers32 = nullptr;
-        call.data.inputs = inputs.data();
-        call.data.numInputs = buses;
-        std::ranges::fill(call.memory[0], 0.5f);
-        processor->process(call.data);
-        EXPECT_GT(call.memory[0].back(), 0.4f) << buses;
+    for (const SpeakerArrangement side_chain : {SpeakerArr::kStereo, SpeakerArr::kMono}) {
+        host.instance().setActive(false);
+        SpeakerArrangement arranged[] = {SpeakerArr::kStereo, side_chain};
+        EXPECT_EQ(processor->setBusArrangements(arranged, 2, arranged, 1), kResultTrue);
+        host.instance().activateBus(kAudio, kInput, 1, true);
+        host.instance().setActive(true);
+        for (const int buses : {1, 2})
+            for (const int channels : {0, 1, 2}) {
+                Call call(4800);
+                std::vector inputs(2, call.buses[0]); // in place
+                inputs[1].numChannels = channels;
+                if (channels == 0) inputs[1].channelBuffers32 = nullptr;
+                call.data.inputs = inputs.data();
+                call.data.numInputs = buses;
+                std::ranges::fill(call.memory[0], 0.5f);
+                processor->process(call.data);
+                EXPECT_GT(call.memory[0].back(), 0.4f) << side_chain << ", " << buses << ", " << channels;
+            }
     }
 }
 
