@@ -10,7 +10,7 @@ namespace
 {
 struct Instance
 {
-    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     std::unique_ptr<OvrinGUIEditor> editor;
 
     Instance()

@@ -139,14 +139,10 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
     knob.setSliderStyle(juce::Slider::RotaryHorizontalVerticalDrag);
     knob.setTextBoxStyle(juce::Slider::NoTextBox, true, 0, 0);
     knob.setBounds(x, y, 55, 55);
-    knob.onDragStart = [this, place] { bank.setUserEditingParameter(place, true); };
-    knob.onDragEnd = [this, place] { bank.setUserEditingParameter(place, false); };
-    knob.onValueChange = [this, place, shown = juce::Component::SafePointer(&knob)] {
-        auto& bank = this->bank;
-        bank.moveParameter(place, float(shown->getValue()));
-        if (shown && !shown->isMouseButtonDown()) // it may have become another choice
-            shown->setValue(bank.position(place), juce::dontSendNotification);
-    };
+    using Bank = OvrinfxAudioProcessor;
+    knob.onDragStart = [this, place] { tell(&Bank::setUserEditingParameter, place, true); };
+    knob.onDragEnd = [this, place] { tell(&Bank::setUserEditingParameter, place, false); };
+    knob.onValueChange = [this, place, &knob] { tell(&Bank::moveParameter, place, float(knob.getValue())); };
     addAndMakeVisible(knob);
 
     for (std::size_t i = 0; i < slot.switches.size(); ++i) {
@@ -155,7 +151,7 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
         button.setImages(feature.images);
         button.setBounds(x + feature.x, y + feature.y, 19, 19);
         button.onClick = [this, place, &button, bit = feature.bit] {
-            bank.setFeature(place, bit, button.getToggleState());
+            tell(&Bank::setFeature, place, bit, button.getToggleState());
         };
         addAndMakeVisible(button);
     }
@@ -185,10 +181,8 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
             button->setClickingTogglesState(true);
             button->onClick = [this, &button = *button, type = entry.type] {
                 // Another one was clicked, or this one again, whose controls stay as they are.
-                if (!button.getToggleState() || type == shownType) return;
-                const juce::Component::SafePointer window(this); // the host may close it now
-                bank.resetFxType(type);
-                if (window) refreshAllSlots();
+                if (button.getToggleState() && type != shownType)
+                    tell(&OvrinfxAudioProcessor::resetFxType, type);
             };
             addAndMakeVisible(*button++);
             x += button_width;
@@ -205,12 +199,10 @@ void OvrinfxAudioProcessorEditor::paint(juce::Graphics& graphics)
 
 void OvrinfxAudioProcessorEditor::timerCallback()
 {
-    const juce::Component::SafePointer window(this);
     handle_late_events();
-    if (!window) return;
     end_hidden_drags();
-    bank.idle();
     if (bank.revision() != shownRevision) refreshAllSlots();
+    host.add([&bank = bank] { bank.idle(); });
 }
 
 void OvrinfxAudioProcessorEditor::refreshAllSlots()

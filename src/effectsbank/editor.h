@@ -3,9 +3,14 @@
 #include "effectsbank/components.h"
 #include "effectsbank/look_and_feel.h"
 #include "effectsbank/processor.h"
+#include "gui/window/host_calls.h"
+
+#include <functional>
 
 // The window of the effects bank: the 24 effects to choose from, and the twelve places for controls.
-class OvrinfxAudioProcessorEditor final : public juce::AudioProcessorEditor, private juce::Timer
+class OvrinfxAudioProcessorEditor final : public juce::AudioProcessorEditor,
+                                          private juce::Timer,
+                                          private juce::AsyncUpdater
 {
 public:
     explicit OvrinfxAudioProcessorEditor(OvrinfxAudioProcessor&);
@@ -25,11 +30,20 @@ private:
     };
 
     void timerCallback() override;
+    void handleAsyncUpdate() override { refreshAllSlots(); }
     void addSlot(int place);
     void addEffectButtons();
     void refresh(int place);
 
+    // What the user does. The host hears of it through the bank.
+    template <class Call, class... Details> void tell(Call call, Details... details)
+    {
+        host.add([=, &bank = bank] { std::invoke(call, bank, details...); });
+        triggerAsyncUpdate(); // to show what has come of it
+    }
+
     OvrinfxAudioProcessor& bank;
+    HostCalls host;
     OvrinLookAndFeel lookAndFeel;
     std::array<Slot, n_fx_params> slots;
     std::array<juce::TextButton, n_fx_types - 1> fxButtons;

@@ -19,16 +19,6 @@ struct TimeData
     int time_sig_denominator = 4;
 };
 
-// What the engine asks of whoever runs it.
-class InstrumentOwner
-{
-public:
-    virtual bool send_parameter_automation(int synth_id, float normalised) = 0;
-
-protected:
-    ~InstrumentOwner() = default;
-};
-
 // The engine as the host's side of the plug-in sees it. Synthesizer ids are parameter ids 0 to 655, and
 // first_macro_id + n for macro n.
 class Instrument
@@ -78,4 +68,4 @@ public:
 };
 
 // The synthesizer of this program.
-std::unique_ptr<Instrument> create_instrument(InstrumentOwner*);
+std::unique_ptr<Instrument> create_instrument();

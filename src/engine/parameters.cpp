@@ -126,9 +126,8 @@ bool changes_controls(int control_type)
 }
 
 InstrumentParameters::InstrumentParameters(OvrinStorage& storage, PlayedValues& played, EffectRack& effects,
-                                           PendingChanges& changes, EditorSync& editor,
-                                           InstrumentOwner* owner)
-    : storage(storage), played(played), effects(effects), changes(changes), editor(editor), owner(owner)
+                                           PendingChanges& changes, EditorSync& editor)
+    : storage(storage), played(played), effects(effects), changes(changes), editor(editor)
 {
 }
 
@@ -481,9 +480,4 @@ bool InstrumentParameters::take_patch_change()
     const std::uint64_t present = text_signature();
     const bool has_new_texts = std::exchange(announced_texts, present) != present;
     return editor.values_replaced.exchange(false) || has_new_texts;
-}
-
-bool InstrumentParameters::send_parameter_automation(int id, float normalised)
-{
-    return owner && owner->send_parameter_automation(id, normalised);
 }

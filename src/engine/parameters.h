@@ -11,7 +11,6 @@
 #include <string>
 
 class EffectRack;
-class InstrumentOwner;
 class OvrinPatch;
 class OvrinStorage;
 class PendingChanges;
@@ -23,14 +22,12 @@ struct EditorSync;
 class InstrumentParameters final : public HostParameters
 {
 public:
-    InstrumentParameters(OvrinStorage&, PlayedValues&, EffectRack&, PendingChanges&, EditorSync&,
-                         InstrumentOwner*);
+    InstrumentParameters(OvrinStorage&, PlayedValues&, EffectRack&, PendingChanges&, EditorSync&);
     void keep_first_values(); // as those of a new instance
 
     // ---- For the editor
     // It must rebuild its controls if this is true. snap: to the values that players like.
     bool edit_parameter(int synth_id, float normalised, bool snap = false);
-    bool send_parameter_automation(int synth_id, float normalised); // to the host, so under no lock
     void swap_macros(int a, int b);
     std::string get_parameter_display(int synth_id) const;
     std::string get_parameter_display_alt(int synth_id) const; // in another unit; empty: there is none
@@ -74,7 +71,6 @@ private:
     EffectRack& effects;
     PendingChanges& changes;
     EditorSync& editor;
-    InstrumentOwner* owner;
 
     struct FirstValue
     {

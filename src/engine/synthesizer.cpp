@@ -4,9 +4,9 @@
 #include "common/storage/user_defaults.h"
 #include "engine/audio_gate.h"
 
-OvrinSynthesizer::OvrinSynthesizer(InstrumentOwner* owner, const OvrinStorage::Folders& folders)
+OvrinSynthesizer::OvrinSynthesizer(const OvrinStorage::Folders& folders)
     : storage(folders), modulation(storage, played), effects(storage, modulation, editor),
-      parameters(storage, played, effects, changes, editor, owner), patches(storage, editor, gate, *this),
+      parameters(storage, played, effects, changes, editor), patches(storage, editor, gate, *this),
       loader("ovrin patches", [this] { work_in_background(); })
 {
     sources.set_controller_smoothing_mode(UserDefaults::get(storage, preferences::smoothing_mode));
@@ -51,9 +51,9 @@ void OvrinSynthesizer::work_in_background()
     patches.load_when_silent();
 }
 
-std::unique_ptr<Instrument> create_instrument(InstrumentOwner* owner)
+std::unique_ptr<Instrument> create_instrument()
 {
-    return std::make_unique<OvrinSynthesizer>(owner);
+    return std::make_unique<OvrinSynthesizer>();
 }
 
 void OvrinSynthesizer::set_host_name(const std::string& name)

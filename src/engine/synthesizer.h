@@ -33,7 +33,7 @@
 class OvrinSynthesizer final : public Instrument, private PatchPlayer
 {
 public:
-    explicit OvrinSynthesizer(InstrumentOwner*, const OvrinStorage::Folders& = {});
+    explicit OvrinSynthesizer(const OvrinStorage::Folders& = {});
     ~OvrinSynthesizer() override;
 
     OvrinStorage storage;

@@ -27,13 +27,16 @@ tresult OvrinVst3Processor::endEdit(ParamID id)
 
 tresult OvrinVst3Processor::sendParameterAutomation(ParamID id, float normalised)
 {
-    if (!componentHandler) return kResultFalse;
-    const auto open = openGestureCounts.find(id);
-    if (open != openGestureCounts.end() && open->second > 0)
-        return componentHandler->performEdit(id, normalised);
-    componentHandler->beginEdit(id);
-    componentHandler->performEdit(id, normalised);
-    return componentHandler->endEdit(id);
+    const bool is_gesture = openGestureCounts[id] > 0;
+    if (!is_gesture) beginEdit(id);
+    const tresult result = componentHandler ? componentHandler->performEdit(id, normalised) : kResultFalse;
+    if (!is_gesture) endEdit(id);
+    return result;
+}
+
+void OvrinVst3Processor::announceChange()
+{
+    if (const FUnknownPtr<IComponentHandler2> handler(componentHandler); handler) handler->setDirty(true);
 }
 
 bool OvrinVst3Processor::pollParameterNamesChanged()

@@ -3,7 +3,11 @@
 
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
+#include "gui/window/host_calls.h"
 #include "vst3/host_menu.h"
+
+#include <functional>
+#include <utility>
 
 namespace vst3
 {
@@ -26,31 +30,35 @@ public:
     }
     void editorClosed(OvrinGUIEditor& closed) override
     {
-        tellOfChanges();
-        processor->announceNews();
         processor->rememberedZoom = closed.zoomPercent();
         processor->editorRemoved(*this);
+        tellOfChanges();
+        tell(&OvrinVst3Processor::announceNews);
     }
     void writeViewState() override { editor->writeViewState(); }
 
-    void beginEdit(int id) override { processor->beginEdit(ParamID(id)); }
-    void endEdit(int id) override { processor->endEdit(ParamID(id)); }
-    // Edits hold locks, which the host may wait for on another thread: it hears of them a moment later.
+    void beginEdit(int id) override { tell(&OvrinVst3Processor::beginEdit, ParamID(id)); }
+    void setParameter(int id, float value01) override
+    {
+        tell(&OvrinVst3Processor::sendParameterAutomation, ParamID(id), value01);
+    }
+    void endEdit(int id) override { tell(&OvrinVst3Processor::endEdit, ParamID(id)); }
     void projectChanged() override { has_changes = true; }
     void idle() override
     {
-        const IPtr told = processor; // the host may close the window after the first call
         tellOfChanges();
-        told->pollParameterNamesChanged();
+        tell(&OvrinVst3Processor::pollParameterNamesChanged);
     }
-    void addHostEntries(Menu& menu, int id) override;
+    void openMenu(Menu, int id, MenuOpener) override;
 
 private:
+    template <class Call, class... Details> void tell(Call call, Details... details)
+    {
+        calls.add([=, processor = processor] { std::invoke(call, *processor, details...); });
+    }
     void tellOfChanges()
     {
-        if (!std::exchange(has_changes, false)) return;
-        if (const FUnknownPtr<IComponentHandler2> handler(processor->hostHandler()); handler)
-            handler->setDirty(true);
+        if (std::exchange(has_changes, false)) tell(&OvrinVst3Processor::announceChange);
     }
 
     const IPtr<OvrinVst3Processor> processor;
@@ -58,15 +66,21 @@ private:
     const std::shared_ptr<IPlugView*> view;
     OvrinGUIEditor* editor = nullptr;
     bool has_changes = false; // that no parameter stands for, and that the host doesn't know yet
+    HostCalls calls;
 };
 
-void HostOfEditor::addHostEntries(Menu& menu, int id)
+// Not with the last calls: the window is to show it.
+void HostOfEditor::openMenu(Menu own, int id, MenuOpener open)
 {
-    const FUnknownPtr<IComponentHandler3> handler(processor->hostHandler());
-    const ParamID parameter = ParamID(id);
-    if (!handler) return;
-    const IPtr<IContextMenu> offered(handler->createContextMenu(*view, &parameter), false);
-    if (offered) add_entries(menu, offered);
+    juce::MessageManager::callAsync([=, this, window = juce::Component::SafePointer(editor)] {
+        if (!window) return;
+        Menu menu = own;
+        const ParamID parameter = ParamID(id);
+        const FUnknownPtr<IComponentHandler3> handler(processor->hostHandler());
+        const IPtr offered(handler ? handler->createContextMenu(*view, &parameter) : nullptr, false);
+        if (offered) add_entries(menu, offered);
+        open(std::move(menu));
+    });
 }
 }
 

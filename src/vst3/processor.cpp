@@ -45,7 +45,7 @@ tresult PLUGIN_API OvrinVst3Processor::initialize(FUnknown* context)
 void OvrinVst3Processor::createSynthesizer()
 {
     try {
-        synthesizer = makeInstrument(this);
+        synthesizer = makeInstrument();
     } catch (const std::exception&) { // the system has no memory left, or no thread
     }
     if (!synthesizer) PlatformDialogs::showError("Unable to allocate OvrinSynthesizer!", "Out Of Memory");

@@ -28,10 +28,10 @@ protected:
 //
 // Threads: process comes on the audio thread, setProcessing on either, getState and setState on any;
 // everything else on the host's UI thread.
-class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping, public InstrumentOwner
+class OvrinVst3Processor final : public SingleComponentEffect, public IMidiMapping
 {
 public:
-    using InstrumentMaker = std::unique_ptr<Instrument> (*)(InstrumentOwner*);
+    using InstrumentMaker = std::unique_ptr<Instrument> (*)();
     using ViewMaker = IPlugView* (*)(OvrinVst3Processor&);
     explicit OvrinVst3Processor(InstrumentMaker maker, ViewMaker view = nullptr)
         : makeInstrument(maker), makeView(view)
@@ -92,10 +92,8 @@ public:
     tresult beginEdit(ParamID);
     tresult endEdit(ParamID);
     tresult sendParameterAutomation(ParamID, float normalised);
-    bool send_parameter_automation(int synth_id, float normalised) override
-    {
-        return sendParameterAutomation(ParamID(synth_id), normalised) == kResultOk;
-    }
+
+    void announceChange(); // of the project, in what no parameter stands for
 
     // Tells the host when parameters have got other names, and when the user has chosen another patch. The
     // editor calls the first with every idle tick; one in three looks. True when there were new names.

@@ -1,4 +1,5 @@
 #include "../gui/support/kept_picture.h"
+#include "../gui/support/messages.h"
 #include "../gui/support/mouse.h"
 #include "bank.h"
 #include "common/effects/collection/registry.h"
@@ -32,6 +33,11 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
         if (closesAtEdits) window.reset();
     }
 
+    void click(float x, float y)
+    {
+        mouse.click(x, y);
+        handle_messages(); // the bank and its host hear of it when it is over
+    }
     juce::String title() const
     {
         for (auto* child : window->getChildren())
@@ -50,7 +56,7 @@ TEST_F(EffectsBankWindow, ChoosesEffects)
                                            {350.f, 67.f, fxt_rotary, "Rotary"}})
     {
         seen.clear();
-        mouse.click(x, y);
+        click(x, y);
         EXPECT_EQ(std::count(seen.begin(), seen.end(), '('), 1) << "the effect before is left alone";
         EXPECT_EQ(bank.bank.controls.type(), type);
         EXPECT_EQ(title(), juce::String("Ovrin FX: ") + name);
@@ -58,7 +64,7 @@ TEST_F(EffectsBankWindow, ChoosesEffects)
 
         bank.bank.moveParameter(1, bank.position(1) > 0.5f ? 0.25f : 0.75f);
         const float moved = bank.position(1);
-        mouse.click(x, y); // again
+        click(x, y); // again
         EXPECT_EQ(bank.position(1), moved) << name;
     }
 }
@@ -75,7 +81,7 @@ TEST_F(EffectsBankWindow, DrawsWhatHasChanged)
     for (auto* child : window->getChildren()) child->setBufferedToImage(true);
     bytes();
     for (const float x : {605.f, 545.f, 450.f}) { // few controls, other ones, many
-        mouse.click(x, x == 450.f ? 67.f : 105.f);
+        click(x, x == 450.f ? 67.f : 105.f);
         const std::string shown = bytes();
         for (auto* child : window->getChildren()) child->repaint();
         EXPECT_TRUE(shown == bytes()) << bank.bank.controls.type();
@@ -102,7 +108,7 @@ TEST_F(EffectsBankWindow, LetsGoOfItsKnobWhenItCloses)
 TEST_F(EffectsBankWindow, MayCloseAsSoonAsTheHostHearsOfAChoice)
 {
     closesAtEdits = true;
-    mouse.click(430, 100);
+    click(430, 100);
     EXPECT_EQ(window, nullptr);
     EXPECT_EQ(bank.bank.controls.type(), fxt_vocoder);
 }
@@ -114,29 +120,33 @@ TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
     mouse.press(32, 232); // left time
     mouse.drag(32, 200);
     mouse.release(32, 200);
+    handle_messages();
     EXPECT_EQ(seen, "( 1 ) ");
     EXPECT_GT(bank.position(1), 0.5f);
     const float usual_distance = bank.position(1) - first_position;
 
     mouse.press_soon_again(32, 232); // still no double click
     mouse.end_double_click(32, 232);
+    handle_messages();
     EXPECT_GT(bank.position(1), 0.5f);
     mouse.double_click(32, 232);
+    handle_messages();
     EXPECT_NEAR(bank.position(1), first_position, 1e-4f);
     mouse.press(32, 232, juce::ModifierKeys::leftButtonModifier, juce::ModifierKeys::shiftModifier);
     for (float y = 231; y >= 200; --y) mouse.drag(32, y);
     mouse.release(32, 200);
+    handle_messages();
     EXPECT_NEAR(bank.position(1), first_position + 0.1f * usual_distance, 0.03f * usual_distance);
 
     seen.clear();
-    mouse.click(67, 222);
+    click(67, 222);
     EXPECT_EQ(seen, "( 14 ) ");
     EXPECT_EQ(bank.features(1), temposync_bit);
-    mouse.click(67, 482); // low cut off
+    click(67, 482); // low cut off
     EXPECT_EQ(bank.features(5), deactivated_bit);
     bank.play(BLOCK_SIZE);
     EXPECT_TRUE(bank.sounding.p[0].temposync && bank.sounding.p[4].deactivated);
-    mouse.click(67, 482);
+    click(67, 482);
     EXPECT_EQ(bank.features(5), 0);
 }
 
@@ -149,10 +159,13 @@ TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
         int place;
     } cases[] = {{430, 357, 232, 7}, {530, 32, 172, 0}}; // input of the vocoder, members of the collection
     for (const auto& c : cases) {
-        mouse.click(c.effect_x, 100);
+        click(c.effect_x, 100);
         const Parameter& control = bank.bank.controls[c.place];
         const int first = control.min_value.i, last = control.max_value.i;
-        const auto notch = [&](float turn) { mouse.turn_wheel(c.knob_x, c.knob_y, turn * one_notch); };
+        const auto notch = [&](float turn) {
+            mouse.turn_wheel(c.knob_x, c.knob_y, turn * one_notch);
+            handle_messages();
+        };
         for (int choice = first; choice <= last; ++choice, notch(1.f)) {
             if (c.place == 0 && strandel_registry()[choice].display_order == hidden_member) ++choice;
             ASSERT_EQ(control.value.i, choice);
@@ -164,9 +177,10 @@ TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
         EXPECT_EQ(control.value.i, last - 1);
     }
 
-    mouse.click(200, 100); // freeze of the granular effect
+    click(200, 100); // freeze of the granular effect
     for (const char* text : {"Off", "On", "On"}) {
         EXPECT_EQ(bank.bank.controls[8].get_display_text(), text);
         mouse.turn_wheel(357, 292, one_notch);
+        handle_messages();
     }
 }

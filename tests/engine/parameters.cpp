@@ -402,7 +402,7 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
 TEST(Parameters, HostsAreToldWhatANewInstancePlays)
 {
     Player player; // which has changed some already
-    const OvrinSynthesizer fresh(nullptr, player.folder.folders());
+    const OvrinSynthesizer fresh(player.folder.folders());
     for (int id = 0; id < n_total_params; ++id)
         EXPECT_EQ(fresh.parameters.get_parameter_meta(id).default_value, fresh.parameters.get_parameter01(id))
             << fresh.parameters.get_parameter_name(id);

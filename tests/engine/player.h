@@ -19,7 +19,7 @@ struct Player
     static constexpr float rate = 48000.f;
 
     EmptyInstallation folder;
-    std::unique_ptr<OvrinSynthesizer> owned = std::make_unique<OvrinSynthesizer>(nullptr, folder.folders());
+    std::unique_ptr<OvrinSynthesizer> owned = std::make_unique<OvrinSynthesizer>(folder.folders());
     OvrinSynthesizer& synth = *owned;
     OvrinPatch& patch = synth.storage.get_patch();
     std::vector<float> heard, scene_heard[n_scenes]; // of the last call of play

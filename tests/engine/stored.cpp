@@ -113,7 +113,7 @@ TEST(Stored, ComesBackInANewInstance)
         project.synth.load_state(player.synth.save_state());
         expect_same(told_by(project, true), told_by(player, true));
 
-        OvrinSynthesizer same_user(nullptr, player.folder.folders());
+        OvrinSynthesizer same_user(player.folder.folders());
         same_user.load_state(player.synth.save_state());
         EXPECT_GE(same_user.patches.current_patch(), 0) << "the browser steps on from there";
 

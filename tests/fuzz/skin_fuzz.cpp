@@ -17,7 +17,7 @@ struct Window
     const juce::ScopedJuceInitialiser_GUI juce_lives;
     const Look look;
     const TemporaryFolder folder;
-    OvrinSynthesizer synth{nullptr, {FACTORY_DATA, folder.path().string()}};
+    OvrinSynthesizer synth{{FACTORY_DATA, folder.path().string()}};
     OvrinGUIEditor editor{synth};
 };
 }

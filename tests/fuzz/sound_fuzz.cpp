@@ -18,7 +18,7 @@ struct Player
     const FlushDenormals flush;
     OvrinSynthesizer synth;
 
-    explicit Player(const std::string& user_folder) : synth(nullptr, {FACTORY_DATA, user_folder})
+    explicit Player(const std::string& user_folder) : synth({FACTORY_DATA, user_folder})
     {
         synth.set_samplerate(48000.f);
         synth.set_processing(true);

@@ -36,3 +36,27 @@ TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
     loop.runFor(50);
     window.close();
 }
+
+TEST_F(BankWindows, MayCloseWheneverTheHostHearsOfAnEdit)
+{
+    host::OfflineHost plugin(EFFECTS_BANK);
+    EditListener listener;
+    plugin.controller().setComponentHandler(&listener);
+    for (const std::string closing_call : {"begin", "set", "end"}) {
+        listener.heard.clear();
+        HostWindow window(display, loop, plugin.controller().createView(Vst::ViewType::kEditor));
+        listener.answer = [&](const std::string& call) {
+            if (call == closing_call) window.close();
+        };
+        constexpr int x = 32, y = 232; // a knob
+        move(window, x, y);
+        button(window, x, y, true);
+        for (const int way : {20, 40})
+            if (window.view) move(window, x, y - way);
+        if (window.view) button(window, x, y - 40, false);
+        EXPECT_TRUE(loop.runUntil([&] { return !window.view; })) << closing_call;
+        held = 0;
+        EXPECT_TRUE(listener.heard.find("end") != std::string::npos) << listener.heard;
+    }
+    listener.answer = {};
+}

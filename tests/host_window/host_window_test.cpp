@@ -297,23 +297,33 @@ TEST_F(HostWindows, LetGoWhenTheyAreHiddenWhileTheMouseDrags)
     EXPECT_EQ(flag->moved, moved);
 }
 
+static IPtr<vst3::OvrinVst3Processor> synthesizer_for(EditListener& handler)
+{
+    const auto make = []() -> std::unique_ptr<Instrument> {
+        return std::make_unique<OvrinSynthesizer>(OvrinStorage::Folders{FACTORY_DATA, ""});
+    };
+    const auto processor = owned(new vst3::OvrinVst3Processor(make, vst3::create_editor_view));
+    EXPECT_EQ(processor->initialize(nullptr), kResultOk);
+    processor->setComponentHandler(&handler);
+    return processor;
+}
+
+static OvrinGUIEditor& open_editor()
+{
+    return *find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
+}
+
 // The host hears of a click as one gesture, and saves what is on show, on whatever thread. It may end the
 // instance too early.
 TEST_F(HostWindows, ShowTheSynthesizer)
 {
     EditListener handler;
-    const auto make = [](InstrumentOwner* owner) -> std::unique_ptr<Instrument> {
-        return std::make_unique<OvrinSynthesizer>(owner, OvrinStorage::Folders{FACTORY_DATA, ""});
-    };
-    const auto processor = owned(new vst3::OvrinVst3Processor(make, vst3::create_editor_view));
-    ASSERT_EQ(processor->initialize(nullptr), kResultOk);
-    processor->setComponentHandler(&handler);
-
+    const auto processor = synthesizer_for(handler);
     HostWindow host(display, loop, processor->createView(Vst::ViewType::kEditor));
     EXPECT_EQ(host.size(), juce::Point(904, 569));
     ASSERT_TRUE(host.shows(0x0a1c38, 451, 401)); // behind the modulation sources
 
-    auto& editor = *find<OvrinGUIEditor>(*juce::Desktop::getInstance().getComponent(0));
+    auto& editor = open_editor();
     const Parameter& solo = editor.synth.storage.get_patch().scene[0].mixer[0].solo;
     const auto [x, y] = place_of(editor, solo).roundToInt();
     move(host, x, y);
@@ -333,4 +343,36 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     processor->terminate();
     loop.runFor(10);
     host.close();
+}
+
+TEST_F(HostWindows, MayCloseWheneverTheHostHearsOfSomething)
+{
+    EditListener handler;
+    const auto processor = synthesizer_for(handler);
+    for (const std::string closing_call : {"begin", "set", "end", "restart", "dirty", "menu"}) {
+        handler.heard.clear();
+        HostWindow host(display, loop, processor->createView(Vst::ViewType::kEditor));
+        handler.answer = [&](const std::string& call) {
+            if (call == closing_call) host.close();
+        };
+        auto& editor = open_editor();
+        const Parameter& cutoff = editor.synth.storage.get_patch().scene[0].filterunit[0].cutoff;
+        const auto [x, y] = place_of(editor, cutoff).roundToInt();
+        if (closing_call == "restart") editor.synth.editor.values_replaced = true; // another patch
+        if (closing_call == "dirty") editor.projectChanged();
+        move(host, x, y);
+        for (const int way : {0, 20, 40}) {
+            if (!host.view) break;
+            way == 0 ? button(host, x, y, true, closing_call == "menu" ? Button3 : Button1)
+                     : move(host, x + way, y);
+        }
+        if (host.view) button(host, x + 40, y, false, closing_call == "menu" ? Button3 : Button1);
+        EXPECT_TRUE(loop.runUntil([&] { return !host.view; })) << closing_call;
+        held = 0;
+        EXPECT_EQ(handler.heard.find("begin") == std::string::npos,
+                  handler.heard.find("end") == std::string::npos)
+            << "each gesture ends: " << handler.heard;
+    }
+    handler.answer = {};
+    processor->terminate();
 }

@@ -3,6 +3,7 @@
 #include "gui/window/view.h"
 
 #include "pluginterfaces/gui/iplugview.h"
+#include "pluginterfaces/vst/ivstcontextmenu.h"
 #include "pluginterfaces/vst/ivsteditcontroller.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -45,19 +47,47 @@ public:
 };
 
 // Writes down what the host hears of edits: "begin 7; set 7; end 7; ".
-class EditListener final : public HostObject<Vst::IComponentHandler>
+class EditListener final : public HostObject<Vst::IComponentHandler>,
+                           public HostObject<Vst::IComponentHandler2>,
+                           public HostObject<Vst::IComponentHandler3>
 {
 public:
     std::string heard;
+    std::function<void(const std::string& call)> answer; // before the call returns
+
+    tresult PLUGIN_API queryInterface(const TUID iid, void** object) override
+    {
+        if (HostObject<Vst::IComponentHandler>::queryInterface(iid, object) == kResultOk ||
+            HostObject<Vst::IComponentHandler2>::queryInterface(iid, object) == kResultOk)
+            return kResultOk;
+        return HostObject<Vst::IComponentHandler3>::queryInterface(iid, object);
+    }
+    uint32 PLUGIN_API addRef() override { return 1; }
+    uint32 PLUGIN_API release() override { return 1; }
+
     tresult PLUGIN_API beginEdit(Vst::ParamID id) override { return note("begin", id); }
     tresult PLUGIN_API performEdit(Vst::ParamID id, Vst::ParamValue) override { return note("set", id); }
     tresult PLUGIN_API endEdit(Vst::ParamID id) override { return note("end", id); }
-    tresult PLUGIN_API restartComponent(int32) override { return kResultOk; }
+    tresult PLUGIN_API restartComponent(int32) override { return reply("restart"); }
+    tresult PLUGIN_API setDirty(TBool) override { return reply("dirty"); }
+    tresult PLUGIN_API requestOpenEditor(FIDString) override { return kNotImplemented; }
+    tresult PLUGIN_API startGroupEdit() override { return kNotImplemented; }
+    tresult PLUGIN_API finishGroupEdit() override { return kNotImplemented; }
+    Vst::IContextMenu* PLUGIN_API createContextMenu(IPlugView*, const Vst::ParamID*) override
+    {
+        reply("menu");
+        return nullptr;
+    }
 
 private:
     tresult note(const char* what, Vst::ParamID id)
     {
         heard += what + (" " + std::to_string(id)) + "; ";
+        return reply(what);
+    }
+    tresult reply(const char* call) const
+    {
+        if (answer) answer(call);
         return kResultOk;
     }
 };

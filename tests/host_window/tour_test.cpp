@@ -28,9 +28,8 @@ protected:
         folder.write(
             "Skins/Mine.ovrin-skin/skin.xml",
             "<ovrin-skin name='Mine' version='2'><globals/><component-classes/><controls/></ovrin-skin>");
-        const auto make = [](InstrumentOwner* owner) -> std::unique_ptr<Instrument> {
-            return std::make_unique<OvrinSynthesizer>(owner,
-                                                      OvrinStorage::Folders{FACTORY_DATA, user_folder});
+        const auto make = []() -> std::unique_ptr<Instrument> {
+            return std::make_unique<OvrinSynthesizer>(OvrinStorage::Folders{FACTORY_DATA, user_folder});
         };
         processor = owned(new vst3::OvrinVst3Processor(make, vst3::create_editor_view));
         processor->initialize(nullptr);

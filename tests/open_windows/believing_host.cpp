@@ -145,9 +145,9 @@ private:
 
 const OvrinStorage::Folders* folders_for_next;
 OvrinSynthesizer* latest;
-std::unique_ptr<Instrument> make_synthesizer(InstrumentOwner* owner)
+std::unique_ptr<Instrument> make_synthesizer()
 {
-    auto made = std::make_unique<OvrinSynthesizer>(owner, *folders_for_next);
+    auto made = std::make_unique<OvrinSynthesizer>(*folders_for_next);
     latest = made.get();
     return made;
 }

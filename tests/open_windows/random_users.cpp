@@ -3,10 +3,11 @@
 #include "../stress/window_thread.h"
 #include "../support/temporary_folder.h"
 #include "effectsbank/editor.h"
+#include "gui/editor/editor.h"
 #include "gui/skin/skin_catalog.h"
 #include "played_bank.h"
 #include "random_user.h"
-#include "window_host.h"
+#include "vst3/editor_view.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,7 @@ namespace
 RandomUser::Opener editor_of(PlayedInstance& instance)
 {
     return [&] {
-        return std::make_unique<OvrinGUIEditor>(instance.synth(), std::make_unique<WindowHost>(instance));
+        return vst3::create_editor(instance.controller(), std::make_shared<vst3::IPlugView*>(nullptr));
     };
 }
 

@@ -18,7 +18,7 @@ int main(int argc, char** argv)
     }
     const juce::ScopedJuceInitialiser_GUI juce_lives;
     const Look look;
-    OvrinSynthesizer synth(nullptr, {.data = FACTORY_DATA, .user = {}});
+    OvrinSynthesizer synth({.data = FACTORY_DATA, .user = {}});
     synth.set_samplerate(48000);
     const auto patches = synth.storage.patch_list();
     const auto patch = std::ranges::find(patches->entries, argv[1], &PatchListEntry::name);

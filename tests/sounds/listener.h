@@ -41,8 +41,7 @@ public:
     static constexpr int rate = 48000;
 
     explicit Listener(const std::string& data)
-        : synth(
-              std::make_unique<OvrinSynthesizer>(nullptr, OvrinStorage::Folders{data, user.path().string()}))
+        : synth(std::make_unique<OvrinSynthesizer>(OvrinStorage::Folders{data, user.path().string()}))
     {
         synth->renders_offline = true; // it waits for effects that are being built
         synth->set_samplerate(rate);

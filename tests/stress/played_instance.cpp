@@ -16,9 +16,9 @@ namespace
 thread_local const OvrinStorage::Folders* folders_for_next;
 thread_local OvrinSynthesizer* latest;
 
-std::unique_ptr<Instrument> make_synthesizer(InstrumentOwner* owner)
+std::unique_ptr<Instrument> make_synthesizer()
 {
-    auto made = std::make_unique<OvrinSynthesizer>(owner, *folders_for_next);
+    auto made = std::make_unique<OvrinSynthesizer>(*folders_for_next);
     latest = made.get();
     return made;
 }

@@ -157,7 +157,7 @@ protected:
     }
     ~FrontEnd() override { processor.terminate(); }
 
-    static std::unique_ptr<Instrument> make(InstrumentOwner*)
+    static std::unique_ptr<Instrument> make()
     {
         auto made = std::make_unique<NotingInstrument>();
         latest = made.get();

@@ -65,7 +65,7 @@ TEST(FrontEndAlone, TellsAHostThatHasNoThreadLeftForIt)
 {
     int messages = 0;
     PlatformDialogs::set_sink([&](auto&&...) { return ++messages; });
-    vst3::OvrinVst3Processor processor([](InstrumentOwner*) -> std::unique_ptr<Instrument> {
+    vst3::OvrinVst3Processor processor([]() -> std::unique_ptr<Instrument> {
         throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
     });
     EXPECT_EQ(processor.initialize(nullptr), kOutOfMemory);

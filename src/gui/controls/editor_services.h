@@ -21,8 +21,7 @@ class EditorServices
 public:
     virtual ~EditorServices() = default;
 
-    // ---- Edits. The host records what happens between begin and end as one gesture. After endEdit the
-    // control may be gone, with its editor: it returns at once.
+    // ---- Edits. The host records what happens between begin and end as one gesture.
     virtual void beginEdit(int parameter) = 0;
     virtual void setParameter(int parameter, float value01) = 0; // as if its own control had been moved
     virtual void endEdit(int parameter) = 0;

@@ -147,7 +147,7 @@ void CEffectSettings::mouseDown(const juce::MouseEvent& event)
     isDragging = false;
     grabbed = -1;
     if (event.mods.isMiddleButtonDown()) {
-        if (const auto call = onModifierClick) call(event);
+        if (onModifierClick) onModifierClick(event);
         return;
     }
     grabbed = slot_at(event.getPosition());
@@ -179,22 +179,19 @@ void CEffectSettings::mouseUp(const juce::MouseEvent& event)
     if (!was_dragged && event.mods.isRightButtonDown()) return toggle(target);
 
     current = target;
-    auto& services = editor; // this control may go
     if (was_dragged && source != target)
-        services.moveFxSlot(source, target,
-                            event.mods.isShiftDown()  ? FxMove::move
-                            : event.mods.isCtrlDown() ? FxMove::copy
-                                                      : FxMove::swap);
-    services.selectFxSlot(target);
+        editor.moveFxSlot(source, target,
+                          event.mods.isShiftDown()  ? FxMove::move
+                          : event.mods.isCtrlDown() ? FxMove::copy
+                                                    : FxMove::swap);
+    editor.selectFxSlot(target);
 }
 
 void CEffectSettings::toggle(int slot)
 {
     const Parameter& disabled = patch.fx_disable;
     const int id = disabled.id, slots = disabled.value.i ^ 1 << slot;
-    const float value = IntegerRange{disabled.min_value.i, disabled.max_value.i}.normalized(slots);
-    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     editor.beginEdit(id);
-    if (here) editor.setParameter(id, value);
-    if (here) editor.endEdit(id);
+    editor.setParameter(id, IntegerRange{disabled.min_value.i, disabled.max_value.i}.normalized(slots));
+    editor.endEdit(id);
 }

@@ -57,7 +57,9 @@ void CHSwitch2::mouseDown(const juce::MouseEvent& event)
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
     pointAt(event.position);
     const float chosen = value_of_cell(cellAt(event.position), cells());
-    if (beginEdit() && change(chosen) && !draggable) endEdit();
+    beginEdit();
+    change(chosen);
+    if (!draggable) endEdit();
 }
 
 void CHSwitch2::mouseDrag(const juce::MouseEvent& event)

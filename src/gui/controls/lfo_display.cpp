@@ -167,11 +167,10 @@ void CLFOGui::choose(int chosen)
 {
     const int before = shape();
     if (chosen < 0 || chosen == before) return;
-    const juce::Component::SafePointer<juce::Component> here(this);
-    if (!change(IntegerRange{0, n_shapes - 1}.normalized(chosen))) return;
+    change(IntegerRange{0, n_shapes - 1}.normalized(chosen));
     followShape();
     editor.refreshModulationDisplay();
-    if (here) editor.handleLfoShapeChange(before, chosen);
+    editor.handleLfoShapeChange(before, chosen);
 }
 
 void CLFOGui::mouseDown(const juce::MouseEvent& event)
@@ -191,7 +190,8 @@ void CLFOGui::mouseDown(const juce::MouseEvent& event)
         return;
     }
     if (event.getNumberOfClicks() == 2 && shape() == ls_mseg) toggleEnvelopeEditor();
-    if (beginEdit()) choose(pressed);
+    beginEdit();
+    choose(pressed);
 }
 
 void CLFOGui::mouseDrag(const juce::MouseEvent& event)
@@ -223,10 +223,10 @@ void CLFOGui::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWhe
 {
     if (isBeingEdited() || event.position.x >= chart_left) return;
     const int next = std::clamp(shape() - notches.collect(wheel), 0, n_shapes - 1);
-    if (next != shape() && beginEdit()) {
-        choose(next);
-        endEdit();
-    }
+    if (next == shape()) return;
+    beginEdit();
+    choose(next);
+    endEdit();
 }
 
 // ---- Multi-segment envelopes

@@ -151,9 +151,9 @@ void CMenuAsSlider::mouseDown(const juce::MouseEvent& event)
         direction = undecided;
         beginEdit();
     }
-    else if (const auto open_menu = onModifierClick; open_menu && !deactivated)
-        open_menu(changed_press(event, event.mods.withFlags(juce::ModifierKeys::rightButtonModifier),
-                                event.getNumberOfClicks()));
+    else if (onModifierClick && !deactivated)
+        onModifierClick(changed_press(event, event.mods.withFlags(juce::ModifierKeys::rightButtonModifier),
+                                      event.getNumberOfClicks()));
 }
 
 // A third of the icon's width is one step, to the right or downwards as it began.

@@ -185,7 +185,7 @@ void CModulationSourceButton::mouseUp(const juce::MouseEvent& event)
 
 void CModulationSourceButton::click(const juce::MouseEvent& event) const
 {
-    if (const auto call = onClick) call(event.position.x >= float(getWidth() - 14));
+    if (onClick) onClick(event.position.x >= float(getWidth() - 14));
 }
 
 void CModulationSourceButton::drop(const juce::MouseEvent& event)

@@ -86,7 +86,7 @@ void COscillatorDisplay::mouseDown(const juce::MouseEvent& event)
 {
     const Zone zone = zoneAt(event.position);
     if (event.mods.isMiddleButtonDown() && zone != editor_button) {
-        if (const auto open = onModifierClick) open(event); // it may delete the display
+        if (onModifierClick) onModifierClick(event);
         return;
     }
     switch (zone) {

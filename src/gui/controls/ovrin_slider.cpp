@@ -98,16 +98,16 @@ void COvrinSlider::mouseExit(const juce::MouseEvent& event)
 
 void COvrinSlider::mouseDown(const juce::MouseEvent& event)
 {
-    const SafePointer<Component> here(this);
     endOpenEdit(); // the wheel's
-    if (!here || isTakenByMenu(event, true) || !event.mods.isLeftButtonDown()) return;
+    if (isTakenByMenu(event, true) || !event.mods.isLeftButtonDown()) return;
     cursor.press(event, storage && Ovrin::UI::cursorKeptVisible(*storage));
     isDragged = true;
     hasBeenDragged = false;
     snapping = event.mods.isCtrlDown();
     position = before = edited();
     editor.holdControl(true);
-    if (beginEdit()) changeEdited(before);
+    beginEdit();
+    changeEdited(before);
 }
 
 void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
@@ -126,9 +126,10 @@ void COvrinSlider::mouseDrag(const juce::MouseEvent& event)
 void COvrinSlider::mouseUp(const juce::MouseEvent& event)
 {
     if (!isDragged) return;
-    const bool is_undone = event.mods.isAltDown();
-    if (is_undone) hasBeenDragged = false;
-    if (is_undone && !changeEdited(before)) return;
+    if (event.mods.isAltDown()) {
+        hasBeenDragged = false;
+        changeEdited(before);
+    }
     isDragged = false;
     if (!modulation.is_edited) value = shown; // where the next click begins
 
@@ -159,7 +160,7 @@ void COvrinSlider::mouseWheelMove(const juce::MouseEvent& event, const juce::Mou
     const float notches = WheelNotches::turned(wheel);
     if (isDragged || notches == 0.f) return;
     hasBeenDragged = snapping = false;
-    if (!isBeingEdited() && !beginEdit()) return;
+    if (!isBeingEdited()) beginEdit();
 
     float reached = edited() + notches * 0.1f * moveRate * (event.mods.isShiftDown() ? 0.05f : 1.f);
     if (steps > 0 && !event.mods.isCtrlDown()) reached = edited() + notches * IntegerRange{0, steps}.step();
@@ -175,7 +176,7 @@ void COvrinSlider::timerCallback()
     if (!isDragged) endOpenEdit();
 }
 
-bool COvrinSlider::changeEdited(float reached)
+void COvrinSlider::changeEdited(float reached)
 {
     if (modulation.is_edited) {
         // Steps there and back end a little beside the middle, where nobody would find the routing again.
@@ -184,5 +185,5 @@ bool COvrinSlider::changeEdited(float reached)
         return change(value);
     }
     shown = reached;
-    return change(reached);
+    change(reached);
 }

@@ -79,7 +79,7 @@ private:
 
     float dragSpeed(const juce::MouseEvent&) const;
     float edited() const { return modulation.is_edited ? modulation.depth : value; }
-    bool changeEdited(float);
+    void changeEdited(float);
 
     const int style;
     EditorServices& editor;

@@ -159,7 +159,7 @@ juce::Rectangle<int> CPatchBrowser::namePlace() const
 void CPatchBrowser::mouseDown(const juce::MouseEvent& event)
 {
     if (event.mods.isMiddleButtonDown()) {
-        if (const auto call = onModifierClick) call(event);
+        if (onModifierClick) onModifierClick(event);
         return;
     }
     const bool is_brief = event.mods.isRightButtonDown() || event.mods.isCtrlDown();

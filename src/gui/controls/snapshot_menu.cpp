@@ -52,8 +52,8 @@ void CSnapshotMenu::mouseDown(const juce::MouseEvent& event)
 {
     if (!event.mods.isMiddleButtonDown())
         show_menu(buildMenu(), *this, getLocalBounds());
-    else if (const auto call = onModifierClick)
-        call(event);
+    else if (onModifierClick)
+        onModifierClick(event);
 }
 
 Menu CSnapshotMenu::buildMenu()

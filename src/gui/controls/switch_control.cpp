@@ -25,7 +25,7 @@ void CSwitchControl::mouseDown(const juce::MouseEvent& event)
 {
     if (isTakenByMenu(event) || !event.mods.isLeftButtonDown()) return;
     if (opensMenu) {
-        if (const auto call = onModifierClick) call(event);
+        if (onModifierClick) onModifierClick(event);
     }
     else if (choices)
         step(1);

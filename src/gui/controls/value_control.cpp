@@ -45,22 +45,19 @@ bool ValueControl::isTakenByMenu(const juce::MouseEvent& event, bool has_double_
     const juce::ModifierKeys keys = event.mods;
     const bool plain = keys.isLeftButtonDown() && !keys.isRightButtonDown() && !keys.isMiddleButtonDown() &&
                        !keys.isAnyModifierKeyDown() && !(has_double_click && cursor.clicks(event) == 2);
-    if (plain || !onModifierClick) return false;
-    const SafePointer<juce::Component> here(this);
-    const auto call = onModifierClick;
-    return call(changed_press(event, keys, cursor.clicks(event))) || !here;
+    return !plain && onModifierClick && onModifierClick(changed_press(event, keys, cursor.clicks(event)));
 }
 
-bool ValueControl::beginEdit()
+void ValueControl::beginEdit()
 {
     isEdited = true;
-    return survives(onBeginEdit);
+    if (onBeginEdit) onBeginEdit();
 }
 
-bool ValueControl::endEdit()
+void ValueControl::endEdit()
 {
     isEdited = false;
-    return survives(onEndEdit);
+    if (onEndEdit) onEndEdit();
 }
 
 void ValueControl::endOpenEdit()
@@ -68,20 +65,11 @@ void ValueControl::endOpenEdit()
     if (isEdited) endEdit();
 }
 
-bool ValueControl::change(float new_value)
+void ValueControl::change(float new_value)
 {
     value = new_value;
     repaint();
-    return survives(onChange);
-}
-
-bool ValueControl::survives(const std::function<void()>& listener)
-{
-    if (!listener) return true;
-    const SafePointer<juce::Component> here(this);
-    const auto call = listener;
-    call();
-    return here != nullptr;
+    if (onChange) onChange();
 }
 
 float WheelNotches::turned(const juce::MouseWheelDetails& wheel)

@@ -14,8 +14,7 @@ class ValueControl : public juce::Component, public Ovrin::UI::SkinConsumingComp
 public:
     int parameter = -1; // in the patch, if the value is one's
 
-    // onChange comes between the other two, which may come without it. Each may delete the control: whoever
-    // calls them touches nothing of its own afterwards, unless a SafePointer says that it still may.
+    // onChange comes between the other two, which may come without it. None may delete the control.
     std::function<void()> onBeginEdit, onChange, onEndEdit;
 
     // A press that isn't plainly the left button's: opens menus, for instance. Answers whether it was taken.
@@ -36,18 +35,22 @@ protected:
     // click brings back the default value, it is asked about too.
     bool isTakenByMenu(const juce::MouseEvent&, bool has_double_click = false);
 
-    // The user's doings, as one call each. False: the control is gone.
-    bool beginEdit();
-    bool change(float new_value);
-    bool endEdit();
-    bool editOnce(float new_value) { return beginEdit() && change(new_value) && endEdit(); }
+    // The user's doings, as one call each.
+    void beginEdit();
+    void change(float new_value);
+    void endEdit();
+    void editOnce(float new_value)
+    {
+        beginEdit();
+        change(new_value);
+        endEdit();
+    }
 
     float value = 0.f;
     bool hovered = false;
     Ovrin::UI::CursorControlAdapter cursor; // of those that are dragged
 
 private:
-    bool survives(const std::function<void()>& call);
     bool isEdited = false;
 };
 

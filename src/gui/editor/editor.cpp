@@ -222,6 +222,15 @@ void OvrinGUIEditor::openMenuAtMouse(Menu menu)
     if (!menu.entries.empty()) show_menu_at_mouse(std::move(menu), *this);
 }
 
+void OvrinGUIEditor::openMenuAtMouse(Menu menu, int parameter)
+{
+    closeTypein();
+    if (!menu.entries.empty())
+        host->openMenu(std::move(menu), parameter, later([](OvrinGUIEditor& editor, const Menu& complete) {
+                           editor.openMenuAtMouse(complete);
+                       }));
+}
+
 bool OvrinGUIEditor::isInterestedInFileDrag(const juce::StringArray&)
 {
     return true; // refused ones would block the next drop at the same place

@@ -97,7 +97,8 @@ public:
     static std::string resolveHelpUrl(const std::string& page); // "#..." is an anchor in the manual
     void openMenu(Menu, juce::Component& button);
     void openMenuAtMouse(Menu);
-    void edit(const Subject&, float value01); // as the user would, with one gesture for the host
+    void openMenuAtMouse(Menu, int parameter); // with what the host offers for it
+    void edit(const Subject&, float value01);  // as the user would, with one gesture for the host
     void edit(int id, float value01) { edit(subjectAt(id), value01); }
     juce::Component* controlOf(int parameter) const; // null: it isn't on show
     juce::Component* buttonOf(int source) const;

@@ -47,10 +47,9 @@ void OvrinGUIEditor::endOpenEdits()
 
 void OvrinGUIEditor::edit(const Subject& subject, float value01)
 {
-    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     beginEdit(subject.id);
-    if (here) moveParameter(subject, value01, false);
-    if (here) endEdit(subject.id);
+    moveParameter(subject, value01, false);
+    endEdit(subject.id);
 }
 
 // Nothing happens when the host has brought something else to that place.
@@ -64,9 +63,7 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
         if (!isPresent(subject)) return;
         needs_rebuild = synth.parameters.edit_parameter(id, value01, snap);
     }
-    const SafePointer here(this); // the host may close the window now
-    synth.parameters.send_parameter_automation(id, synth.parameters.get_parameter01(id));
-    if (!here) return;
+    host->setParameter(id, synth.parameters.get_parameter01(id));
     if (needs_rebuild) requestRebuild();
     tellWindows([&](OvrinGUIEditor& window) {
         if (&window != this) window.showParameter(id);
@@ -132,14 +129,13 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
         usual = defaultOf(parameter, event.mods.isAltDown());
     });
     if (!is_present) return true; // its controls follow
-    const SafePointer here(this); // the host may close the window whenever it hears of an edit
     if (event.mods.isRightButtonDown()) {
         const auto at = event.position / juce::Point(float(control.getWidth()), float(control.getHeight()));
         const auto* scenes = dynamic_cast<const CHSwitch2*>(&control);
         if (scenes && type == ct_scene_select)
             openMenuAtMouse(scene_menu(*this, (scenes->columns > 1 ? at.x : at.y) >= 0.5f));
         else
-            openMenuAtMouse(parameter_menu(*this, id));
+            openMenuAtMouse(parameter_menu(*this, id), id);
         return true;
     }
     if (event.getNumberOfClicks() == 2) {
@@ -151,14 +147,14 @@ bool OvrinGUIEditor::parameterClicked(ValueControl& control, const Subject& subj
         }
         else {
             edit(subject, usual);
-            if (here) showValue(id);
+            showValue(id);
         }
         return true;
     }
     if (!event.mods.isCtrlDown() || (type != ct_toggle_mute && type != ct_toggle_solo)) return false;
     for (const auto& channel : view.scene_storage().mixer)
         for (const Parameter* button : {&channel.mute, &channel.solo})
-            if (here && button->control_type == type && button->value.b != (button->id == id))
+            if (button->control_type == type && button->value.b != (button->id == id))
                 edit(button->id, button->id == id);
     return true;
 }

@@ -15,9 +15,7 @@
 
 void OvrinGUIEditor::runIdleCycle()
 {
-    const SafePointer here(this);
-    host->idle(); // it may close the window when it hears of changes
-    if (!here) return;
+    host->idle();
     PlatformDialogs::deliver_choices();
     showMessages();
     if (synth.is_halted()) return; // the patch is being replaced

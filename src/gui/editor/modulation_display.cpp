@@ -29,9 +29,11 @@ void ControlPanel::addModulationSources()
             editor.modulationSourceClicked(source, on_right_edge);
         };
         button->onModifierClick = unlessMiddle([&editor = editor, source](const juce::MouseEvent& event) {
-            if (event.mods.isRightButtonDown())
-                editor.openMenuAtMouse(modulation_source_menu(editor, source));
-            return event.mods.isRightButtonDown();
+            if (!event.mods.isRightButtonDown()) return false;
+            Menu menu = modulation_source_menu(editor, source);
+            is_macro(source) ? editor.openMenuAtMouse(std::move(menu), id_of_macro(source))
+                             : editor.openMenuAtMouse(std::move(menu));
+            return true;
         });
         if (!is_macro(source)) continue;
         const int id = id_of_macro(source);

@@ -31,7 +31,7 @@ void find_lost_releases();
 void end_hidden_drags();
 
 // To be called now and then where nobody watches over events as an EventSource does: some have come without
-// waking the host's loop, and some screens don't say when to paint. What they do may close the window.
+// waking the host's loop, and some screens don't say when to paint.
 void handle_late_events();
 
 // To be called when one closes: its buttons may be held. Else the next window would miss its first click.

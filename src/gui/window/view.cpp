@@ -64,8 +64,6 @@ public:
     ~Window() override
     {
         getPeer()->removeScaleFactorListener(this);
-        // JUCE would go on with the control that was dragged.
-        juce::Desktop::getInstance().getMainMouseSource().enableUnboundedMouseMovement(false);
         forget_mouse_buttons();
         --open_windows;
     }
@@ -153,8 +151,8 @@ public:
         if (!window) return kResultOk;
         stopTimer();
         window.reset();
-        closeContent();
         events.reset();
+        closeContent();
         return kResultOk;
     }
 
@@ -240,7 +238,7 @@ private:
         }
         return *content;
     }
-    void closeContent()
+    void closeContent() // last: it tells the host, which may let go of this view
     {
         cancelPendingUpdate();
         content.reset();

@@ -67,26 +67,3 @@ TEST(MultiSwitch, LeavesOtherClicksToTheMenu)
     mouse.click(5, 5, Keys::leftButtonModifier, Keys::shiftModifier);
     EXPECT_EQ(recorded.take(), "menu ");
 }
-
-// The editor may build all controls anew because of what one tells it.
-TEST(ValueControl, MayBeDeletedByWhomItTells)
-{
-    for (int when = 0; when < 4; ++when) {
-        juce::Component window;
-        window.setSize(20, 10);
-        auto control = std::make_unique<CSwitchControl>();
-        control->setSize(20, 10);
-        window.addAndMakeVisible(*control);
-        const auto die = [&] { control.reset(); };
-        if (when == 0) control->onBeginEdit = die;
-        if (when == 1) control->onChange = die;
-        if (when == 2) control->onEndEdit = die;
-        if (when == 3)
-            control->onModifierClick = [&](const juce::MouseEvent&) {
-                die();
-                return false;
-            };
-        Mouse(window).click(5, 5, when == 3 ? Keys::rightButtonModifier : Keys::leftButtonModifier);
-        EXPECT_FALSE(control);
-    }
-}

@@ -14,18 +14,16 @@
 struct OpenEditor : testing::Test
 {
     const TemporaryFolder folder;
-    struct : InstrumentOwner
+    struct Host final : EditorHost
     {
-        int automated = -1;
-        bool send_parameter_automation(int id, float) override
-        {
-            automated = id;
-            return true;
-        }
-    } host;
-    OvrinSynthesizer synth{&host, {.data = FACTORY_DATA, .user = folder.path().string()}};
+        int& automated;
+        explicit Host(int& automated) : automated(automated) {}
+        void setParameter(int id, float) override { automated = id; }
+    };
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = folder.path().string()}};
     OvrinPatch& patch = synth.storage.get_patch();
-    OvrinGUIEditor editor{synth};
+    int automated = -1; // the last parameter that the host has heard of
+    OvrinGUIEditor editor{synth, std::make_unique<Host>(automated)};
     Mouse mouse{editor};
 
     ~OpenEditor() override { handle_messages(); }

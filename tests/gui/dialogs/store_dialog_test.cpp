@@ -35,7 +35,7 @@ TEST_F(StoreDialog, StoresThePatchForLater)
 
     const auto file = folder / "Film/Nacht/Größe & Licht.fxp";
     ASSERT_TRUE(std::filesystem::exists(file));
-    OvrinSynthesizer other(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
+    OvrinSynthesizer other({.data = FACTORY_DATA, .user = folder.path().string()});
     other.patches.request_file(platform::path_to_utf8(file));
     const OvrinPatch& loaded = other.storage.get_patch();
     EXPECT_EQ(loaded.name, "Größe & Licht");

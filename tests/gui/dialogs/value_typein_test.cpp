@@ -31,7 +31,7 @@ TEST_F(ValueTypein, SetsAParameter)
     type(field(), "880 Hz");
     EXPECT_FALSE(editor.isTypeinOpen());
     EXPECT_NEAR(cutoff.value.f, 12.f, 1e-2f);
-    EXPECT_EQ(host.automated, cutoff.id);
+    EXPECT_EQ(automated, cutoff.id);
 
     // A text that nobody has changed changes nothing: the value may be finer.
     const float finer = cutoff.value.f = 3.33337f;

@@ -9,7 +9,6 @@
 
 #include <gmock/gmock.h>
 
-#include <future>
 #include <random>
 #include <set>
 
@@ -18,7 +17,7 @@ using namespace testing;
 namespace
 {
 // A host that writes down what it hears: "begin 7; end 7; ".
-class NotingHost final : public EditorHost, public InstrumentOwner
+class NotingHost final : public EditorHost
 {
 public:
     std::string& heard;
@@ -27,24 +26,13 @@ public:
     void beginEdit(int id) override { hear("begin " + std::to_string(id)); }
     void endEdit(int id) override { hear("end " + std::to_string(id)); }
     void projectChanged() override { hear("changed"); }
-    void addHostEntries(Menu&, int) override { hear("menu"); }
-    bool send_parameter_automation(int id, float value) override
+    void setParameter(int id, float value) override
     {
         hear("set " + std::to_string(id) + " " + std::to_string(std::lround(value * 100)));
-        return true;
     }
-
-    // Hosts have locks of their own, which another thread may hold while it waits for ours.
-    std::recursive_mutex* patch_mutex = nullptr;
 
 private:
-    void hear(const std::string& what)
-    {
-        heard += what + "; ";
-        if (!patch_mutex) return;
-        const auto look = [this] { return std::unique_lock(*patch_mutex, std::try_to_lock).owns_lock(); };
-        EXPECT_TRUE(std::async(std::launch::async, look).get()) << what;
-    }
+    void hear(const std::string& what) { heard += what + "; "; }
 };
 
 bool is_same(const juce::Image& a, const juce::Image& b, juce::Rectangle<int> area)
@@ -74,17 +62,14 @@ struct Redrawn final : juce::CachedComponentImage
 struct Editor : Test
 {
     std::string heard;
-    NotingHost host{heard};
-    OvrinSynthesizer synth{&host, {.data = FACTORY_DATA, .user = {}}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     OvrinPatch& patch = synth.storage.get_patch();
     std::unique_ptr<OvrinGUIEditor> editor = open();
     Mouse mouse{*editor};
 
     std::unique_ptr<OvrinGUIEditor> open()
     {
-        auto its_host = std::make_unique<NotingHost>(heard);
-        host.patch_mutex = its_host->patch_mutex = &synth.storage.patch_mutex;
-        return std::make_unique<OvrinGUIEditor>(synth, std::move(its_host));
+        return std::make_unique<OvrinGUIEditor>(synth, std::make_unique<NotingHost>(heard));
     }
     std::string click(juce::Point<float> at, int buttons = juce::ModifierKeys::leftButtonModifier,
                       int keys = 0)
@@ -715,47 +700,4 @@ TEST_F(Editor, ShowsAnEnvelopeInBothWindowsAsItIsDrawn)
     editor->projectChanged(); // a node was moved
     drawing.setCachedComponentImage(nullptr);
     EXPECT_FALSE(redrawn.isEmpty());
-}
-
-// Hosts may close it whenever they hear of something.
-TEST(ClosedEditor, TouchesNothingMore)
-{
-    using Hear = std::function<void(const std::string& call)>;
-    struct Owner final : InstrumentOwner
-    {
-        Hear hear;
-        bool send_parameter_automation(int, float) override
-        {
-            hear("set");
-            return true;
-        }
-    } owner;
-    struct Host final : EditorHost
-    {
-        const Hear& hear;
-        explicit Host(const Hear& hear) : hear(hear) {}
-        void beginEdit(int) override { hear("begin"); }
-        void endEdit(int) override { hear("end"); }
-        void idle() override { hear("idle"); }
-    };
-    std::unique_ptr<OvrinGUIEditor> editor;
-    std::string closed_at;
-    owner.hear = [&](const std::string& call) {
-        if (call == closed_at) editor.reset();
-    };
-    OvrinSynthesizer synth(&owner, {.data = FACTORY_DATA, .user = {}});
-    const Parameter& cutoff = synth.storage.get_patch().scene[0].filterunit[0].cutoff;
-    for (const char* call : {"begin", "set", "end", "idle"})
-        for (const bool is_double_click : {false, true}) {
-            closed_at = call;
-            editor = std::make_unique<OvrinGUIEditor>(synth, std::make_unique<Host>(owner.hear));
-            const auto place = place_of(*editor, cutoff);
-            Mouse mouse(*editor);
-            mouse.press_soon_again(place.x, place.y, 0, is_double_click ? 2 : 1);
-            if (editor) mouse.drag(place.x + 20, place.y);
-            if (editor) mouse.release(place.x + 20, place.y);
-            if (editor) editor->runIdleCycle();
-            EXPECT_FALSE(editor) << call;
-        }
-    handle_messages();
 }

@@ -17,7 +17,7 @@ namespace
 {
 struct LateEdits : Test
 {
-    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     OvrinPatch& patch = synth.storage.get_patch();
     OvrinGUIEditor editor{synth};
     Mouse mouse{editor};

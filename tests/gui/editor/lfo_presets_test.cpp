@@ -24,7 +24,7 @@ std::string texts(const Menu& menu, const std::string& indent = "")
 TEST(LfoPresets, AreSavedAndChosenFromTheirMenu)
 {
     const TemporaryFolder folder;
-    OvrinSynthesizer synth(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
+    OvrinSynthesizer synth({.data = FACTORY_DATA, .user = folder.path().string()});
     OvrinGUIEditor editor(synth);
     auto& lfos = synth.storage.get_patch().scene[0].lfo;
     lfos[0].shape.value.i = ls_envelope;

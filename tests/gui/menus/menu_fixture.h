@@ -14,7 +14,7 @@
 struct Menus : testing::Test
 {
     const TemporaryFolder folder;
-    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = folder.path().string()}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = folder.path().string()}};
     OvrinStorage& storage = synth.storage;
     OvrinPatch& patch = storage.get_patch();
     SceneStorage& scene = patch.scene[0];

@@ -237,7 +237,7 @@ TEST_F(Menus, KeepMidiMappings)
     EXPECT_EQ(patch.character.midictrl, -1);
     choose(menu(), "Faders");
     EXPECT_EQ(patch.volume.midictrl, 7);
-    OvrinSynthesizer next(nullptr, {.data = FACTORY_DATA, .user = folder.path().string()});
+    OvrinSynthesizer next({.data = FACTORY_DATA, .user = folder.path().string()});
     EXPECT_EQ(next.storage.get_patch().volume.midictrl, 7);
 
     choose(mpe_menu(editor, false), "Enable MPE");

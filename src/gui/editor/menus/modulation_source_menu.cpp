@@ -130,7 +130,7 @@ void add_lfo_entries(Menu& menu, OvrinGUIEditor& editor, int source)
 }
 }
 
-static Menu own_menu(OvrinGUIEditor& editor, int source)
+Menu modulation_source_menu(OvrinGUIEditor& editor, int source)
 {
     const std::lock_guard lock(editor.synth.storage.patch_mutex);
     const std::string page = editor.helpUrl(modulation_source_help(source));
@@ -155,13 +155,5 @@ static Menu own_menu(OvrinGUIEditor& editor, int source)
     if (alternate) add_routings(menu, editor, alternate);
     if (is_macro(source)) add_macro_entries(menu, editor, source);
     if (is_lfo(source)) add_lfo_entries(menu, editor, source);
-    return menu;
-}
-
-Menu modulation_source_menu(OvrinGUIEditor& editor, int source)
-{
-    Menu menu = own_menu(editor, source);
-    if (is_macro(source)) // the host may have a lock of its own
-        editor.host->addHostEntries(menu, id_of_macro(source));
     return menu;
 }

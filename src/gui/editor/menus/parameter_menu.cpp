@@ -280,7 +280,7 @@ void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& 
 
 // Empty where there is nothing to choose: some filters have no subtypes, and while a patch loads, a parameter
 // may have lost its meaning.
-static Menu own_menu(OvrinGUIEditor& editor, int id)
+Menu parameter_menu(OvrinGUIEditor& editor, int id)
 {
     OvrinStorage& storage = editor.synth.storage;
     const std::lock_guard lock(storage.patch_mutex);
@@ -307,12 +307,5 @@ static Menu own_menu(OvrinGUIEditor& editor, int id)
         menu.add_separator();
         add_hard_clip_entries(menu, editor, "Global", patch.hardclip_mode_global);
     }
-    return menu;
-}
-
-Menu parameter_menu(OvrinGUIEditor& editor, int id)
-{
-    Menu menu = own_menu(editor, id);
-    if (!menu.entries.empty()) editor.host->addHostEntries(menu, id); // which may have a lock of its own
     return menu;
 }

@@ -159,9 +159,7 @@ void add_switch_of_all_oscillators(Menu& menu, OvrinGUIEditor& editor, const Par
     menu.add((all_are_on ? "Disable " : "Enable ") + std::string(is_keytrack ? "keytrack" : "retrigger") +
                  " for all oscillators",
              editor.inThisPatch([switches, on = !all_are_on](OvrinGUIEditor& editor) {
-                 const juce::Component::SafePointer here(&editor); // the host hears of each
-                 for (int id : switches)
-                     if (here) editor.edit(id, on);
+                 for (int id : switches) editor.edit(id, on);
              }));
 }
 }

@@ -12,7 +12,7 @@
 // later.
 TEST(ChosenWavetable, IsMeantForThePatchOnShow)
 {
-    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     OvrinGUIEditor editor(synth);
     const auto load_patch = [&] {
         synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
@@ -50,7 +50,7 @@ TEST(FileChoosers, AreMissedInTheWindow)
 {
     const std::string programs = std::getenv("PATH");
     ::setenv("PATH", "/nowhere", 1);
-    OvrinSynthesizer synth{nullptr, {.data = FACTORY_DATA, .user = {}}};
+    OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     OvrinGUIEditor editor(synth);
     editor.openPatchFile();
     EXPECT_TRUE(editor.overlays().isQuestionOpen());
