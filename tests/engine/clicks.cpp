@@ -73,7 +73,13 @@ TEST(Clicks, AreNotHeard)
          },
          [](Player& p, SceneStorage&) { p.synth.play_note(0, 57, 100, 0.f); }},
         {"all notes off", {}, [](Player& p, SceneStorage&) { p.synth.all_notes_off(); }},
-        {"project", {}, [](Player& p, SceneStorage&) { p.synth.load_state(p.synth.save_state()); }},
+        {"project",
+         {},
+         [](Player& p, SceneStorage&) {
+             const auto project = p.synth.save_state();
+             p.patch.name = "Another"; // notes go on where it is the present one
+             p.synth.load_state(project);
+         }},
     };
     for (const auto& c : cases) EXPECT_LT(sharpness_of(c.before, c.now), 10.f) << c.what;
 }

@@ -110,7 +110,9 @@ TEST_F(EffectSlots, KeepExtendedRanges)
     player.synth.parameters.set_parameter01(low_band.id, 1.f);
     const float highest = low_band.value.f;
 
-    player.synth.load_state(player.synth.save_state());
+    const auto project = player.synth.save_state();
+    player.synth.parameters.set_parameter01(low_band.id, 0.f);
+    player.synth.load_state(project);
     EXPECT_EQ(low_band.value.f, highest);
     reorder(a1, b1, FxMove::copy);
     EXPECT_EQ(player.patch.fx[b1].p[0].value.f, highest);

@@ -254,6 +254,7 @@ TEST(PatchThreads, AProjectThatFollowsAStopHasItsEffects)
     player.synth.apply_requests();
     player.set(player.patch.fx[0].p[0], 49); // a large reverb
     const auto project = player.synth.save_state();
+    player.patch.name = "Another";
     ASSERT_TRUE(player.synth.effects[0].running_effect()->resets_slowly());
     player.synth.set_processing(true);
     {
