@@ -36,6 +36,24 @@ void PlayedBank::restart(double sample_rate)
     bank.prepareToPlay(sample_rate, longest);
 }
 
+void PlayedBank::hear()
+{
+    {
+        const std::lock_guard lock(processing);
+    }
+    if (std::this_thread::get_id() != windowThread || std::exchange(isAnswering, true)) return;
+    const int answer = windowDice.below(100);
+    if (answer == 0) { // hands back what it gets
+        juce::MemoryBlock present;
+        bank.getStateInformation(present);
+        bank.setStateInformation(present.getData(), int(present.getSize()));
+    }
+    if (answer == 1)
+        for (auto* parameter : bank.getParameters()) parameter->getText(parameter->getValue(), 64);
+    if (onCall) onCall();
+    isAnswering = false;
+}
+
 void PlayedBank::play()
 {
     Dice& dice = audioDice;

@@ -5,6 +5,7 @@
 #include "effectsbank/processor.h"
 
 #include <atomic>
+#include <functional>
 #include <future>
 #include <mutex>
 #include <thread>
@@ -23,6 +24,8 @@ public:
 
     bool isSane() const { return sane; } // no sample was invalid
 
+    std::function<void()> onCall; // what the host does besides when it is called
+
 private:
     static constexpr int longest = 1024;
 
@@ -30,13 +33,15 @@ private:
     void restart(double sample_rate);
     void useProject();
 
-    void hear() { const std::lock_guard lock(processing); }
+    void hear();
     void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hear(); }
     void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override { hear(); }
     void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { hear(); }
     void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override { hear(); }
 
     Dice audioDice, windowDice;
+    const std::thread::id windowThread = std::this_thread::get_id();
+    bool isAnswering = false;
     juce::MemoryBlock project;
     std::mutex processing; // held during each call of processBlock
     std::atomic<bool> stopping{false}, sane{true};

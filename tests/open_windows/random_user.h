@@ -4,7 +4,9 @@
 #include "../gui/support/picture.h"
 #include "../stress/dice.h"
 #include "gui/window/menu.h"
+#include "toolkit_window.h"
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
@@ -28,8 +30,15 @@ public:
     {
     }
 
-    juce::Component* window() const { return content.get(); }
+    ~RandomUser() { close(); }
+
+    juce::Component* window() const { return place ? &place->shown() : nullptr; }
     const std::string& last_deed() const { return deed; } // for whoever looks for the reason of a failure
+    void close()
+    {
+        place.reset();
+        if (holder == this) holder = nullptr;
+    }
 
     void act()
     {
@@ -38,17 +47,16 @@ public:
             if (dice.one_in(4)) choose_from(*std::exchange(menu, {})); // the window may be gone
             return;
         }
-        if (!content) {
-            content = open();
-            mouse.emplace(*content);
-            holds_button = false;
-        }
-        if (holds_button) return go_on_dragging();
+        if (Clock::now() < end_of_rest || (holder && holder != this)) return; // there is one mouse
+        if (!place) place = std::make_unique<ToolkitWindow>(open());
+        if (holder) return go_on_dragging();
         // Half of the menus are real ones in the window, where clicks and keys find them.
         if (dice.one_in(2)) set_menu_shower([this](Menu shown, auto&&...) { menu = std::move(shown); });
         const int choice = dice.below(100);
-        if (choice < 60)
+        if (choice < 50)
             drag();
+        else if (choice < 60)
+            stroke_quickly();
         else if (choice < 70)
             turn_wheel();
         else if (choice < 78)
@@ -62,11 +70,25 @@ public:
         else if (choice < 98)
             hover();
         else
-            content.reset();
+            close();
         set_menu_shower({});
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
+    void press(juce::Point<float> at, int buttons, int keys = 0)
+    {
+        place->point(at, {});
+        held = buttons | keys;
+        place->point(at, held);
+        holder = this;
+    }
+    void release(juce::Point<float> at)
+    {
+        place->point(at, held.withoutMouseButtons());
+        holder = nullptr;
+    }
     void drag()
     {
         constexpr int keys[] = {0,
@@ -75,41 +97,50 @@ private:
                                 juce::ModifierKeys::shiftModifier,
                                 juce::ModifierKeys::ctrlModifier,
                                 juce::ModifierKeys::altModifier};
-        auto at = somewhere();
-        mouse->press(at.x, at.y,
-                     dice.one_in(4) ? juce::ModifierKeys::rightButtonModifier
-                                    : juce::ModifierKeys::leftButtonModifier,
-                     dice.any(keys));
-        holds_button = true;
-        while (holds_button && !dice.one_in(8)) go_on_dragging(); // else whatever comes next comes under it
+        press(somewhere(),
+              dice.one_in(4) ? juce::ModifierKeys::rightButtonModifier
+                             : juce::ModifierKeys::leftButtonModifier,
+              dice.any(keys));
+        while (holder && !dice.one_in(8)) go_on_dragging(); // else whatever comes next comes under it
     }
     void go_on_dragging()
     {
         const auto at = somewhere();
-        mouse->drag(at.x, at.y);
+        place->point(at, held);
         if (dice.one_in(200))
-            content.reset(); // with the button held
+            close(); // with the button held
         else if (dice.one_in(3))
-            mouse->release(at.x, at.y);
-        else
-            return;
-        holds_button = false;
+            release(at);
+    }
+    void stroke_quickly() // one after the other at the same control
+    {
+        const auto at = somewhere();
+        for (int strokes = dice.from(2, 7); strokes > 0; --strokes) {
+            press(at, juce::ModifierKeys::leftButtonModifier);
+            const auto end = at + juce::Point(float(dice.from(-9, 9)), float(dice.from(-9, 9)));
+            place->point(end, held);
+            release(end);
+        }
     }
     void hover()
     {
-        const auto at = somewhere();
-        mouse->move(at.x, at.y);
-        picture_of(*content);
+        place->point(somewhere(), {});
+        picture_of(place->shown());
     }
     void turn_wheel()
     {
         const auto at = somewhere();
-        mouse->turn_wheel(at.x, at.y, one_notch * float(dice.from(-3, 3)));
+        for (int notches = dice.from(1, 5); notches > 0; --notches)
+            place->turn_wheel(at, one_notch * float(dice.from(-3, 3)));
+        if (dice.one_in(4)) end_of_rest = Clock::now() + std::chrono::milliseconds(500);
     }
     void double_click()
     {
         const auto at = somewhere();
-        mouse->double_click(at.x, at.y);
+        for (int clicks = 0; clicks < 2; ++clicks) {
+            press(at, juce::ModifierKeys::leftButtonModifier);
+            release(at);
+        }
     }
     void press_a_key()
     {
@@ -119,15 +150,15 @@ private:
                             juce::KeyPress::leftKey,   juce::KeyPress::rightKey,
                             juce::KeyPress::F5Key,     '1'};
         const juce::KeyPress key(dice.any(keys), {}, '1');
-        juce::Component::SafePointer<juce::Component> target(content->getComponentAt(somewhere()));
-        while (target && !target->keyPressed(key) && target) target = target->getParentComponent();
+        somewhere();
+        place->getPeer()->handleKeyPress(key); // to what has the keyboard
     }
     void fill_in_a_field()
     {
         constexpr const char* texts[] = {
             "0",   "1",    "-1",  "15",    "100 %", "440 Hz", "1e9",
             "nan", "1/16", "C 4", "Leads", "../x",  "",       "A/B: \"C\" & <D>"};
-        juce::TextEditor* field = field_in(*content);
+        juce::TextEditor* field = field_in(place->shown());
         if (!field) return press_a_key();
         const char* text = dice.any(texts);
         deed += std::string(" types ") + text;
@@ -136,7 +167,7 @@ private:
     }
     void drop_a_file()
     {
-        auto* target = dynamic_cast<juce::FileDragAndDropTarget*>(content.get());
+        auto* target = dynamic_cast<juce::FileDragAndDropTarget*>(window());
         if (!target || files.empty()) return;
         const std::string& file = files[std::size_t(dice.below(int(files.size())))];
         deed += " drops " + file;
@@ -156,9 +187,9 @@ private:
 
     juce::Point<float> somewhere()
     {
-        const juce::Point at(dice.share() * float(content->getWidth()),
-                             dice.share() * float(content->getHeight()));
-        if (const auto* there = content->getComponentAt(at))
+        const juce::Point at(dice.share() * float(place->getWidth()),
+                             dice.share() * float(place->getHeight()));
+        if (const auto* there = place->getComponentAt(at))
             deed += std::string(" ") + typeid(*there).name() + " " + there->getTitle().toStdString();
         return at;
     }
@@ -175,10 +206,11 @@ private:
     std::string deed;
     const Opener open;
     const std::vector<std::string> files;
-    std::unique_ptr<juce::Component> content;
-    std::optional<Mouse> mouse;
-    bool holds_button = false;
-    std::optional<Menu> menu; // which is open
+    std::unique_ptr<ToolkitWindow> place;
+    juce::ModifierKeys held;
+    static inline RandomUser* holder = nullptr; // of a mouse button
+    Clock::time_point end_of_rest;              // of the wheel
+    std::optional<Menu> menu;                   // which is open
 };
 
 inline unsigned chosen_seed()

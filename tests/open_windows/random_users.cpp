@@ -87,6 +87,15 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             {seed + 8, editor_of(instances[1]), files},
             {seed + 9, [&] { return std::make_unique<OvrinfxAudioProcessorEditor>(bank.bank); }, files}};
         SkinCatalog::get().rescanForSkins(instances[0].synth().storage);
+        // Whatever the hosts hear, they may close the window.
+        for (int i = 0; i < 2; ++i)
+            instances[i].on_call = [&, i, answer = instances[i].on_call] {
+                answer();
+                if (dice.one_in(100)) users[i == 0 ? dice.below(2) : 2].close();
+            };
+        bank.onCall = [&] {
+            if (dice.one_in(100)) users[3].close();
+        };
 
         using Clock = std::chrono::steady_clock;
         const auto end = Clock::now() + std::chrono::duration<double>(seconds ? std::atof(seconds) : 5.);
@@ -105,7 +114,11 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
                 std::filesystem::rename(stays ? skins : elsewhere, stays ? elsewhere : skins, busy);
             }
             RandomUser& someone = guest && dice.one_in(5) ? guest->user : users[dice.below(4)];
-            someone.act();
+            for (int deeds = dice.from(1, 9); deeds > 0; --deeds) {
+                someone.act();
+                handle_messages();
+                window_thread.begin_step();
+            }
             if (auto* editor = dynamic_cast<OvrinGUIEditor*>(someone.window())) {
                 window_thread.begin_step();
                 if (dice.one_in(5)) editor->runIdleCycle();
@@ -120,7 +133,11 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             window_thread.begin_step();
             handle_messages();
         }
-        for (const PlayedInstance& instance : instances) EXPECT_TRUE(instance.is_sane());
+        for (PlayedInstance& instance : instances) {
+            instance.on_call = {};
+            EXPECT_TRUE(instance.is_sane());
+        }
+        bank.onCall = {};
         EXPECT_TRUE(bank.isSane());
     }
     handle_messages();

@@ -110,6 +110,27 @@ private:
     ProcessContext context;
 };
 
+tresult PLUGIN_API PlayedInstance::Handler::queryInterface(const TUID iid, void** object)
+{
+    return HostObject<IComponentHandler>::queryInterface(iid, object) == kResultOk ||
+                   HostObject<IComponentHandler2>::queryInterface(iid, object) == kResultOk
+               ? kResultOk
+               : HostObject<IComponentHandler3>::queryInterface(iid, object);
+}
+
+// Many hosts have one lock for their audio thread and for what plug-ins tell them.
+tresult PlayedInstance::Handler::answer()
+{
+    {
+        const std::lock_guard lock(instance.processing);
+    }
+    if (std::this_thread::get_id() != window_thread || is_answering || !instance.on_call) return kResultOk;
+    is_answering = true;
+    instance.on_call();
+    is_answering = false;
+    return kResultOk;
+}
+
 PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folders, Watchdog& watchdog)
     : dice(seed), processor((folders_for_next = &folders, make_synthesizer))
 {

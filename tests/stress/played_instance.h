@@ -7,8 +7,11 @@
 #include "engine/synthesizer.h"
 #include "vst3/processor.h"
 
+#include "pluginterfaces/vst/ivstcontextmenu.h"
+
 #include <atomic>
 #include <bitset>
+#include <functional>
 #include <mutex>
 #include <thread>
 
@@ -25,8 +28,8 @@ public:
 
     void restart(double sample_rate); // as hosts do when the sound card changes
 
-    // Many hosts have one lock for their audio thread and for what plug-ins tell them.
-    void call_host() { const std::lock_guard lock(processing); }
+    // What the host does when it is called on its window thread, before it answers.
+    std::function<void()> on_call;
 
     // From now on the host lets go of everything and sends nothing more.
     void be_quiet() { quiet = true; }
@@ -37,19 +40,32 @@ public:
 
 private:
     class Call;
-    struct Handler final : host::HostObject<host::IComponentHandler>
+    struct Handler final : host::HostObject<host::IComponentHandler>,
+                           host::HostObject<host::IComponentHandler2>,
+                           host::HostObject<host::IComponentHandler3>
     {
         explicit Handler(PlayedInstance& instance) : instance(instance) {}
+        host::tresult PLUGIN_API queryInterface(const host::TUID iid, void** object) override;
+        host::uint32 PLUGIN_API addRef() override { return 1; }
+        host::uint32 PLUGIN_API release() override { return 1; }
         host::tresult PLUGIN_API beginEdit(host::ParamID) override { return answer(); }
         host::tresult PLUGIN_API performEdit(host::ParamID, host::ParamValue) override { return answer(); }
         host::tresult PLUGIN_API endEdit(host::ParamID) override { return answer(); }
         host::tresult PLUGIN_API restartComponent(host::int32) override { return answer(); }
-        host::tresult answer()
+        host::tresult PLUGIN_API setDirty(host::TBool) override { return answer(); }
+        host::tresult PLUGIN_API requestOpenEditor(host::FIDString) override { return answer(); }
+        host::tresult PLUGIN_API startGroupEdit() override { return answer(); }
+        host::tresult PLUGIN_API finishGroupEdit() override { return answer(); }
+        host::IContextMenu* PLUGIN_API createContextMenu(host::IPlugView*, const host::ParamID*) override
         {
-            instance.call_host();
-            return host::kResultOk;
+            answer();
+            return nullptr;
         }
+        host::tresult answer();
+
         PlayedInstance& instance;
+        const std::thread::id window_thread = std::this_thread::get_id();
+        bool is_answering = false;
     };
 
     void play();

@@ -23,6 +23,7 @@ WindowThread::WindowThread(unsigned seed, PlayedInstance& instance, Watchdog::Wa
       patch(synth.storage.get_patch())
 {
     projects.push_back(synth.save_state());
+    instance.on_call = [this] { answer_call(); };
     constexpr double odd[] = {0., -1., 1e-9, 1e9, std::numeric_limits<double>::infinity()};
     for (double& hertz : tuning_service.hertz)
         hertz = dice.one_in(10) ? dice.any(odd) : 20. * std::exp2(10. * dice.share());
@@ -35,17 +36,12 @@ void WindowThread::act()
         int weight;
         void (WindowThread::*action)();
     } actions[] = {
-        {200, &WindowThread::set_a_parameter},
-        {100, &WindowThread::read_a_parameter},
-        {15, &WindowThread::use_project},
-        {15, &WindowThread::choose_patch},
-        {50, &WindowThread::route},
-        {30, &WindowThread::edit_patch},
-        {20, &WindowThread::change_effects},
-        {10, &WindowThread::change_settings},
-        {5, &WindowThread::change_tuning},
-        {5, &WindowThread::copy_and_paste},
-        {1, &WindowThread::restart},
+        {200, &WindowThread::set_a_parameter},  {50, &WindowThread::edit_as_a_window},
+        {100, &WindowThread::read_a_parameter}, {15, &WindowThread::use_project},
+        {15, &WindowThread::choose_patch},      {50, &WindowThread::route},
+        {30, &WindowThread::edit_patch},        {20, &WindowThread::change_effects},
+        {10, &WindowThread::change_settings},   {5, &WindowThread::change_tuning},
+        {5, &WindowThread::copy_and_paste},     {1, &WindowThread::restart},
     };
     int total = 0;
     for (const auto& candidate : actions) total += candidate.weight;
@@ -55,6 +51,36 @@ void WindowThread::act()
             watched.begin_step();
             return (this->*candidate.action)();
         }
+}
+
+void WindowThread::answer_call()
+{
+    vst3::OvrinVst3Processor& plugin = instance.controller();
+    const int answer = dice.below(40);
+    if (answer < 2 && !project_work.valid()) { // else it is just doing that
+        MemoryStream project;
+        if (answer == 0) // hands back what it gets
+            plugin.getState(&project);
+        else
+            project.data = projects[std::size_t(dice.below(int(projects.size())))];
+        project.seek(0, IBStream::kIBSeekSet, nullptr);
+        plugin.setState(&project);
+    }
+    if (answer == 2)
+        for (int i = 0; i < vst3::editableCount; ++i)
+            plugin.getParamNormalized(ParamID(vst3::id_at_list_index(i)));
+    if (answer == 3) set_a_parameter();
+    if (answer == 4) read_a_parameter();
+}
+
+void WindowThread::edit_as_a_window()
+{
+    auto& processor = instance.controller();
+    const auto id = ParamID(vst3::id_at_list_index(dice.below(vst3::editableCount)));
+    processor.beginEdit(id);
+    while (!dice.one_in(4)) processor.sendParameterAutomation(id, dice.share());
+    processor.endEdit(id);
+    processor.announceNews();
 }
 
 void WindowThread::set_a_parameter()

@@ -12,13 +12,15 @@ class WindowThread
 public:
     WindowThread(unsigned seed, PlayedInstance&, Watchdog::Watched&);
 
-    void act(); // does one thing
+    void act();         // does one thing
+    void answer_call(); // of the plug-in, by calling it in turn
     void choose_patch();
 
     // Ends every note by the usual ways. False when one still sounds after some seconds of music.
     bool falls_silent();
 
 private:
+    void edit_as_a_window();
     void set_a_parameter();
     void read_a_parameter();
     void use_project();
