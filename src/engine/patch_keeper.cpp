@@ -247,83 +247,67 @@ std::vector<std::byte> PatchKeeper::save_project()
     load_waiting();
     player.finish_all_changes();
     const std::lock_guard lock(storage.patch_mutex);
-    auto project = contents_for(Reader::project);
+    auto project = contents_for(Reader::project, storage.get_patch());
     saved_project = hash_of(project);
     return project;
 }
 
-std::vector<std::byte> PatchKeeper::contents_for(Reader reader)
+std::vector<std::byte> PatchKeeper::contents_for(Reader reader, const PatchDescription& description)
 {
     OvrinPatch& patch = storage.get_patch();
     store_performance_state(storage);
     if (reader == Reader::project) store_project_settings(storage);
     const bool populated = std::exchange(patch.daw_extra_state.populated, reader == Reader::project);
-    auto contents = patch.save_patch_data();
+    auto contents = patch.save_patch_data(description);
     patch.daw_extra_state.populated = populated;
     return contents;
 }
 
 // ---- The user's library
 
-// Nothing: the name or the category can't be a file's.
-std::optional<std::filesystem::path> PatchKeeper::own_file() const
+// The sound is that of now; its file and its new name may have to wait for the user's answer.
+void PatchKeeper::save(PatchDescription description, unsigned patch, const std::function<void()>& saved)
 {
-    const OvrinPatch& patch = storage.get_patch();
-    const auto folder = category_folder(platform::path_from_utf8(storage.user_data_path), patch.category);
-    return folder ? file_in_folder(*folder, patch.name, ".fxp") : std::nullopt;
-}
-
-// The sound and its name belong together: another patch may be on its way.
-void PatchKeeper::save(const std::function<bool(OvrinPatch&)>& describe)
-{
-    player.finish_all_changes();
-    std::unique_lock lock(storage.patch_mutex);
-    OvrinPatch& patch = storage.get_patch();
-    const std::string old_name = patch.name, old_category = patch.category;
-    if (describe && !describe(patch)) return;
-    patch.category = category_name(patch.category);
-    if (patch.category.empty()) patch.category = "Default";
-    const auto file = own_file();
-    if (file) { // with the name that the category's folder has already
-        const auto base = platform::path_from_utf8(storage.user_data_path);
-        patch.category = category_name(platform::path_to_utf8(file->parent_path().lexically_relative(base)));
-    }
-    const std::string name = patch.name, category = patch.category;
-    auto contents = contents_for(Reader::patch_file);
-    const unsigned saved = loaded_patches;
-    lock.unlock();
+    std::string &name = description.name, &category = description.category;
+    category = category_name(category);
+    if (category.empty()) category = "Default";
+    const auto user_folder = platform::path_from_utf8(storage.user_data_path);
+    const auto folder = category_folder(user_folder, category);
+    const auto file = file_in_folder(folder.value_or(user_folder), name, ".fxp");
 
     const auto refuse = [this](const std::string& why) { storage.messages.show_error(why, "Error"); };
-    if (storage.user_data_path.empty())
+    if (user_folder.empty())
         return refuse("Your documents have no folder that Ovrin could find. Please choose a place "
                       "for your patches with 'Set custom user data folder...' in the menu.");
     if (name.empty()) return refuse("Please give the patch a name!");
-    if (!file_in_folder({}, name, ".fxp")) return refuse("This can't be the name of a file: " + name);
-    if (!file && is_absolute(category))
+    if (!file) return refuse("This can't be the name of a file: " + name);
+    if (!folder && is_absolute(category))
         return refuse("Please use relative paths when saving patches. Referring to drive names directly and "
                       "using absolute paths is not allowed!");
-    if (!file) return refuse("This can't be the name of a category: " + category);
-    const auto write = [this, file = *file, name, category, saved, contents = std::move(contents)](bool yes) {
-        if (!yes || !write_file(file, name, contents) || !rename(saved, name, category)) return;
-        set_current_file(file);
-        editor.refresh_editor = true;
+    if (!folder) return refuse("This can't be the name of a category: " + category);
+    // As the folder is written, should there be one
+    category = category_name(platform::path_to_utf8(folder->lexically_relative(user_folder)));
+
+    player.finish_all_changes();
+    std::vector<std::byte> contents;
+    {
+        const std::lock_guard lock(storage.patch_mutex);
+        if (patch != loaded_patches) return;
+        contents = contents_for(Reader::patch_file, description);
+    }
+    const std::string question = "The patch '" + name + "' already exists in '" + category +
+                                 "'. Are you sure you want to overwrite it?";
+    const auto write = [this, patch, description, saved, file = *file,
+                        contents = std::move(contents)](bool yes) {
+        if (yes && write_file(file, description.name, contents) && describe(patch, description, file) &&
+            saved)
+            saved();
     };
     std::error_code unknown;
-    if (!std::filesystem::exists(*file, unknown)) return write(true);
-    rename(saved, old_name, old_category); // the other one's only with the user's yes
-    storage.messages.ask("The patch '" + name + "' already exists in '" + category +
-                             "'. Are you sure you want to overwrite it?",
-                         "Overwrite patch", write);
-}
-
-// False: another patch has come.
-bool PatchKeeper::rename(unsigned patch, const std::string& name, const std::string& category)
-{
-    const std::lock_guard lock(storage.patch_mutex);
-    if (patch != loaded_patches) return false;
-    storage.get_patch().name = name;
-    storage.get_patch().category = category;
-    return true;
+    if (std::filesystem::exists(*file, unknown))
+        storage.messages.ask(question, "Overwrite patch", write);
+    else
+        write(true);
 }
 
 bool PatchKeeper::write_file(const std::filesystem::path& path, const std::string& name,
@@ -335,5 +319,17 @@ bool PatchKeeper::write_file(const std::filesystem::path& path, const std::strin
         return false;
     }
     storage.installed_files()->add(path);
+    return true;
+}
+
+// False: another patch has come.
+bool PatchKeeper::describe(unsigned patch, const PatchDescription& description,
+                           const std::filesystem::path& file)
+{
+    const std::lock_guard lock(storage.patch_mutex);
+    if (patch != loaded_patches) return false;
+    static_cast<PatchDescription&>(storage.get_patch()) = description;
+    set_current_file(file);
+    editor.refresh_editor = true;
     return true;
 }

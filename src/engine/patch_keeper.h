@@ -14,9 +14,9 @@
 
 class AudioGate;
 struct FileList;
-class OvrinPatch;
 class OvrinStorage;
 struct EditorSync;
+struct PatchDescription;
 
 // What the keeper of the patch asks of the engine that plays it.
 class PatchPlayer
@@ -55,9 +55,10 @@ public:
     unsigned patch_number() const { return loaded_patches; }
 
     // ---- Keeping it
-    // Under its name and category in the user's folder; describe may give it others, or answer that it isn't
-    // to be saved. Asks before it replaces a file.
-    void save(const std::function<bool(OvrinPatch&)>& describe = {});
+    // Under the name and category of the description in the user's folder, unless the patch of that number
+    // has gone. Asks before it replaces a file. Once it is written, the patch is what the file says; saved
+    // hears of it.
+    void save(PatchDescription, unsigned patch, const std::function<void()>& saved = {});
     std::vector<std::byte> save_project();
     void load_project(std::span<const std::byte>); // at once, also while audio runs
 
@@ -85,11 +86,10 @@ private:
     void ask_for_patch_tuning(unsigned patch);
 
     // Under the patch_mutex
-    std::vector<std::byte> contents_for(Reader);
-    std::optional<std::filesystem::path> own_file() const;
+    std::vector<std::byte> contents_for(Reader, const PatchDescription&);
 
     bool write_file(const std::filesystem::path&, const std::string& name, std::span<const std::byte>);
-    bool rename(unsigned patch, const std::string& name, const std::string& category);
+    bool describe(unsigned patch, const PatchDescription&, const std::filesystem::path& file);
 
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;
@@ -103,6 +103,6 @@ private:
     PatchChange change;
     std::filesystem::path present_file; // guarded by file_mutex
     mutable std::mutex file_mutex;
-    std::atomic<unsigned> loaded_patches{0};   // up to now
-    std::atomic<std::size_t> saved_project{0}; // the hash of the last one
+    std::atomic<unsigned> loaded_patches{0};             // up to now
+    std::atomic<std::size_t> saved_project{0};           // the hash of the last one
 };

@@ -26,11 +26,7 @@ struct PlayerWithEditor : Player
     void close() { synth.storage.messages.set_receiver({}); }
     void save(const char* name, const char* scale = "")
     {
-        patch.name = name;
-        patch.category = "Mine";
-        patch.patch_tuning.tuning_stored = *scale != 0;
-        patch.patch_tuning.tuning_contents = scale;
-        synth.patches.save();
+        Player::save(name, "Mine", {*scale != 0, scale, "", ""});
     }
     void load(const char* name)
     {

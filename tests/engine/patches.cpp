@@ -21,9 +21,7 @@ namespace
 void save_octave(Player& player, const char* name, int octave)
 {
     player.set(player.patch.scene[0].octave, octave);
-    player.patch.name = name;
-    player.patch.category = "Test\\Octaves";
-    player.synth.patches.save();
+    player.save(name, "Test\\Octaves");
 }
 
 int index_of(const Player& player, const std::string& name)
@@ -169,10 +167,7 @@ TEST(Patches, WaitForTheNextBlockAsTheFilesThatWereChosen)
     const auto choose = [&](const char* name) { player.synth.patches.request(index_of(player, name)); };
 
     choose("Low");
-    player.synth.patches.save([](OvrinPatch& patch) {
-        patch.name = "Typed";
-        return true;
-    });
+    player.save("Typed", "Test");
     player.folder.write("Another/0.fxp", "");
     player.synth.storage.refresh_lists();
     player.synth.storage.installed_files()->finish_refresh();
@@ -284,9 +279,7 @@ TEST(Patches, StepThroughTheList)
     EXPECT_EQ(player.patch.name, "A");
     EXPECT_EQ(player.patch.category, "Test\\Octaves");
 
-    player.patch.name = "Alone";
-    player.patch.category = "One";
-    player.synth.patches.save();
+    player.save("Alone", "One");
     player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "A") << "and not the same again";
 
@@ -339,6 +332,7 @@ TEST(Patches, DamagedFilesLeaveTheSoundAlone)
 TEST(Patches, StayInTheUsersFolder)
 {
     Player player;
+    player.folder.write("Taken", "a file, where a category would be");
     const struct
     {
         const char *name, *category;
@@ -351,13 +345,15 @@ TEST(Patches, StayInTheUsersFolder)
         {"../Lead", "A", nullptr},
         {"Lead", "//etc", nullptr},
         {"..", "A", nullptr},
+        {"", "A", nullptr},
+        {"Lead", "Taken", nullptr},
     };
     for (const auto& c : cases) {
         player.folder.messages.clear();
         const auto before = player.folder.files();
-        player.patch.name = c.name;
-        player.patch.category = c.category;
-        player.synth.patches.save();
+        player.patch.name = "Before";
+        player.save(c.name, c.category);
+        EXPECT_EQ(player.patch.name, c.file ? c.name : "Before");
         EXPECT_EQ(player.folder.messages.size(), c.file ? 0u : 1u) << c.category << ' ' << c.name;
         EXPECT_EQ(player.folder.files() - before, c.file ? 1u : 0u) << c.category << ' ' << c.name;
         EXPECT_TRUE(!c.file || !player.folder.read(c.file).empty()) << c.category << ' ' << c.name;
@@ -457,10 +453,9 @@ TEST(Patches, ABypassedTuningIsKeptWithItsBypass)
         Tunings::read_kbm_file((player.folder / "secret/place/Mine.kbm").string()));
     storage.toggle_tuning_bypass();
     const auto state = player.synth.save_state();
-    player.patch.patch_tuning = {true, "", "text", storage.chosen_tuning().tuning->mapping.name};
-    save_octave(player, "Tuned", 0);
+    player.save("Tuned", "Bells", {true, "", "text", storage.chosen_tuning().tuning->mapping.name});
     for (const std::string& text : {std::string(reinterpret_cast<const char*>(state.data()), state.size()),
-                                    player.folder.read("Test/Octaves/Tuned.fxp")})
+                                    player.folder.read("Bells/Tuned.fxp")})
     {
         EXPECT_NE(text.find("\"Mine.kbm\""), text.npos);
         EXPECT_EQ(text.find("secret"), text.npos) << "folders are nobody else's business";

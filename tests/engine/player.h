@@ -45,6 +45,11 @@ struct Player
                                          0.005f + 0.99f * float(value - parameter.min_value.i) / range);
     }
 
+    void save(const std::string& name, const std::string& category, const PatchTuning& tuning = {})
+    {
+        synth.patches.save({name, category, "Player", "", tuning}, synth.patches.patch_number());
+    }
+
     void play(float seconds)
     {
         heard.clear();

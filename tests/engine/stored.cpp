@@ -105,9 +105,7 @@ TEST(Stored, ComesBackInANewInstance)
         Dice dice{std::mt19937(seed)};
         Player player;
         turn_everything(player, dice);
-        player.patch.name = "Lead";
-        player.patch.category = "Leads/Mono";
-        player.synth.patches.save();
+        player.save("Lead", "Leads/Mono");
 
         Player project;
         project.synth.load_state(player.synth.save_state());

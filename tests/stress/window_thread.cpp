@@ -150,7 +150,7 @@ void WindowThread::choose_patch()
     case 2:
         return synth.patches.select_random_patch();
     case 3:
-        return synth.patches.save();
+        return synth.patches.save({"Odd", "Odd", "", "", {}}, synth.patches.patch_number());
     case 4:
         return synth.storage.refresh_lists();
     case 5: {

@@ -16,7 +16,7 @@ class TiXmlElement;
 
 // The patch of one instance: every parameter, step sequence, envelope and routing, and their file forms.
 // Ids never change: 0 to 8 global, 9 to 112 effects, 113 to 383 scene A, 384 to 654 scene B, 655 character.
-class OvrinPatch
+class OvrinPatch : public PatchDescription
 {
 public:
     static constexpr int current_revision = 16;
@@ -27,13 +27,11 @@ public:
     Parameter scene_active, scenemode, splitkey, volume, polylimit, fx_bypass, fx_disable, character;
     StepSequencerStorage stepsequences[n_scenes][n_lfos];
     MSEGStorage msegs[n_scenes][n_lfos];
-    PatchTuning patch_tuning;
     DawExtraState daw_extra_state;
     std::vector<Parameter*> param_ptr; // by id
     std::vector<ModulationRouting> modulation_global;
     std::atomic<bool> routings_changed{true}; // raised by whoever changes a list of routings
     std::atomic<bool> setup_changed{false};   // ... a type or a switch that sounding notes follow
-    std::string name, category, author, comment;
     char custom_controller_label[n_macros][16];
     int streaming_revision = current_revision; // of the patch last read
     SharedWord<bool> correctly_tuned_comb_filter = true;
@@ -79,8 +77,10 @@ public:
     bool load_patch_data(std::span<const std::byte> data, LoadOptions);
     std::string warning_of_newer_revision() const; // for the user; empty: this program knows all of it
     bool load_xml(std::string_view text, LoadOptions);
-    std::vector<std::byte> save_patch_data() const;
-    std::string save_xml() const;
+    std::vector<std::byte> save_patch_data() const { return save_patch_data(*this); }
+    std::vector<std::byte> save_patch_data(const PatchDescription&) const; // in place of its own
+    std::string save_xml() const { return save_xml(*this); }
+    std::string save_xml(const PatchDescription&) const;
 
     static void step_sequence_from_xml(StepSequencerStorage&, const TiXmlElement&);
     static void step_sequence_to_xml(const StepSequencerStorage&, TiXmlElement&, bool write_trigmask);

@@ -93,9 +93,9 @@ bool OvrinPatch::load_patch_data(std::span<const std::byte> data, LoadOptions op
     return true;
 }
 
-std::vector<std::byte> OvrinPatch::save_patch_data() const
+std::vector<std::byte> OvrinPatch::save_patch_data(const PatchDescription& description) const
 {
-    const std::string text = save_xml();
+    const std::string text = save_xml(description);
     ContainerHeader header;
     header.xml_size = std::uint32_t(text.size());
     std::size_t total = sizeof header + text.size();

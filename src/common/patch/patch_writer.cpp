@@ -20,7 +20,7 @@ void add_value(TiXmlElement& parent, const char* name, const std::string& text)
     xml::set_text(xml::add_child(parent, name), "v", text);
 }
 
-void write_meta(const OvrinPatch& patch, TiXmlElement& meta)
+void write_meta(const PatchDescription& patch, TiXmlElement& meta)
 {
     xml::set_text(meta, "name", patch.name);
     xml::set_text(meta, "category", patch.category);
@@ -216,12 +216,12 @@ void write_daw_extra_state(const OvrinPatch& patch, TiXmlElement& root)
 }
 }
 
-std::string OvrinPatch::save_xml() const
+std::string OvrinPatch::save_xml(const PatchDescription& description) const
 {
     TiXmlDocument document;
     TiXmlElement& root = xml::add_child(document, "patch");
     xml::set_int(root, "revision", current_revision);
-    write_meta(*this, xml::add_child(root, "meta"));
+    write_meta(description, xml::add_child(root, "meta"));
     write_parameters(*this, xml::add_child(root, "parameters"));
     write_settings(*this, xml::add_child(root, "nonparamconfig"));
     write_oscillators(*this, xml::add_child(root, "extraoscdata"));
@@ -231,7 +231,7 @@ std::string OvrinPatch::save_xml() const
     TiXmlElement& compatibility = xml::add_child(root, "compatability");
     add_value(compatibility, "correctlyTunedCombFilter", correctly_tuned_comb_filter);
     add_value(compatibility, "sinesHaveCharacter", sines_have_character);
-    write_tuning(patch_tuning, root);
+    write_tuning(description.patch_tuning, root);
     write_daw_extra_state(*this, root);
     return xml::print(document);
 }

@@ -235,6 +235,13 @@ struct PatchTuning
     std::string mapping_name;
 };
 
+// What a patch says of itself, beside its sound.
+struct PatchDescription
+{
+    std::string name, category, author, comment;
+    PatchTuning patch_tuning; // that it was made in
+};
+
 // What the engine plays with while a patch only carries it: filled in before a save, taken over after a load.
 struct PerformanceState
 {

@@ -9,9 +9,7 @@ TEST(Patches, GoIntoTheCategoryThatWindowsTakesForTheSame)
     Player player;
     for (const auto& [name, category] : {std::pair("Saw", "Leads"), {"Square", "leads"}, {"Sine", "LEADS."}})
     {
-        player.patch.name = name;
-        player.patch.category = category;
-        player.synth.patches.save();
+        player.save(name, category);
         EXPECT_EQ(player.patch.category, "Leads");
     }
     EXPECT_EQ(player.synth.storage.patch_list()->category.size(), 1u);

@@ -126,12 +126,14 @@ TEST_F(StoreDialog, KeepsWhatWasTypedInAnotherSkin)
     EXPECT_EQ(field(0).text(), "Half a na");
     press("Save With Tuning");
     press("OK");
+    EXPECT_TRUE(answer());
     EXPECT_FALSE(patch.patch_tuning.tuning_stored);
 }
 
 TEST_F(StoreDialog, SaysWhatIsWrong)
 {
     folder.write("Taken", "a file, where a category would be");
+    patch.name = "Before";
     std::string answer;
     synth.storage.messages.set_receiver([&](const Messages::Message& message) { answer = message.text; });
     for (const auto& [name, category, wrong] : {std::tuple("", "Pads", "Please give the patch a name!"),
@@ -144,6 +146,7 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
         field(1).setText(category);
         press("OK");
         EXPECT_THAT(answer, HasSubstr(wrong));
+        EXPECT_EQ(patch.name, "Before");
     }
 }
 

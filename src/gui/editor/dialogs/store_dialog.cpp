@@ -7,24 +7,25 @@
 #include "gui/window/fonts.h"
 #include "gui/window/keyboard.h"
 
-#include <array>
+#include <iterator>
 
 namespace
 {
-constexpr int rows = 4;
-constexpr const char* labels[rows] = {"Name", "Category", "Author", "Comment"};
+struct Row
+{
+    const char* label;
+    std::string PatchDescription::*text;
+};
+constexpr Row rows[] = {{"Name", &PatchDescription::name},
+                        {"Category", &PatchDescription::category},
+                        {"Author", &PatchDescription::author},
+                        {"Comment", &PatchDescription::comment}};
 
 struct Entries
 {
-    unsigned patch = 0;                  // that they were opened for: its number
-    std::array<std::string, rows> texts; // as the labels have them
-    bool with_tuning = false;
+    unsigned patch; // that they were opened for: its number
+    PatchDescription description;
 };
-
-std::array<std::string*, rows> texts_of(OvrinPatch& patch)
-{
-    return {&patch.name, &patch.category, &patch.author, &patch.comment};
-}
 
 // ---- What it begins with, and what follows
 
@@ -38,13 +39,11 @@ std::string preference(const OvrinStorage& storage, const Preference<std::string
 Entries entries_for(OvrinSynthesizer& synth)
 {
     OvrinStorage& storage = synth.storage;
-    Entries entries;
-    {
-        const std::lock_guard lock(storage.patch_mutex);
-        entries.patch = synth.patches.patch_number();
-        for (int i = 0; i < rows; ++i) entries.texts[i] = *texts_of(storage.get_patch())[i];
-    }
-    auto& [name, category, author, comment] = entries.texts;
+    std::unique_lock lock(storage.patch_mutex);
+    Entries entries{synth.patches.patch_number(), storage.get_patch()};
+    lock.unlock();
+    entries.description.patch_tuning = {};
+    std::string &author = entries.description.author, &comment = entries.description.comment;
     const std::string user = preference(storage, preferences::patch_author);
     std::string original;
     if (!user.empty() && !drawable_text(author).equalsIgnoreCase(drawable_text(user)))
@@ -56,26 +55,24 @@ Entries entries_for(OvrinSynthesizer& synth)
     return entries;
 }
 
-void take_tuning(PatchTuning& stored, const TuningState& tuning, bool with_tuning)
+PatchTuning stored_tuning(const TuningState& tuning)
 {
-    stored.tuning_stored = with_tuning;
-    if (!with_tuning) return;
     const auto chosen = tuning.chosen_tuning();
-    stored.tuning_contents = chosen.standard_scale ? "" : chosen.tuning->scale.raw_text;
-    stored.mapping_contents = chosen.standard_mapping ? "" : chosen.tuning->mapping.raw_text;
-    if (!chosen.standard_mapping) stored.mapping_name = chosen.tuning->mapping.name;
+    PatchTuning stored;
+    stored.tuning_stored = true;
+    if (!chosen.standard_scale) stored.tuning_contents = chosen.tuning->scale.raw_text;
+    if (chosen.standard_mapping) return stored;
+    stored.mapping_contents = chosen.tuning->mapping.raw_text;
+    stored.mapping_name = chosen.tuning->mapping.name;
+    return stored;
 }
 
-void store(OvrinGUIEditor& editor, const Entries& entries)
+void store(OvrinGUIEditor& editor, Entries entries)
 {
-    editor.synth.patches.save([&](OvrinPatch& patch) {
-        if (editor.synth.patches.patch_number() != entries.patch) return false;
-        for (int i = 0; i < rows; ++i) *texts_of(patch)[i] = entries.texts[i];
-        take_tuning(patch.patch_tuning, editor.synth.storage, entries.with_tuning);
-        return true;
-    });
-    editor.requestRebuild(); // the window names the patch
-    editor.projectChanged();
+    PatchTuning& tuning = entries.description.patch_tuning;
+    if (tuning.tuning_stored) tuning = stored_tuning(editor.synth.storage);
+    editor.synth.patches.save(entries.description, entries.patch,
+                              editor.later([](OvrinGUIEditor& editor) { editor.projectChanged(); }));
 }
 
 // ---- Its parts
@@ -134,15 +131,16 @@ public:
         setSize(390, 143);
         setWantsKeyboardFocus(true);
         setFocusContainerType(FocusContainerType::keyboardFocusContainer);
-        for (int i = 0; i < rows; ++i) {
-            fields[i] = std::make_unique<DialogTextField>(entries.texts[i], editor.colours());
+        for (int i = 0; i < int(std::size(rows)); ++i) {
+            fields[i] =
+                std::make_unique<DialogTextField>(entries.description.*rows[i].text, editor.colours());
             fields[i]->onReturnKey = [this] { confirm(); };
             fields[i]->onEscapeKey = [this] { close(); };
             fields[i]->setBounds(67, rowTop(i), 309, row_height);
             addAndMakeVisible(*fields[i]);
         }
         withTuning.setTopLeftPosition(67, 111);
-        withTuning.setToggleState(entries.with_tuning, juce::dontSendNotification);
+        withTuning.setToggleState(entries.description.patch_tuning.tuning_stored, juce::dontSendNotification);
         addChildComponent(withTuning);
         withTuning.setVisible(!editor.synth.storage.is_standard_tuning);
         cancel.setBounds(266, 111, 50, 20);
@@ -153,10 +151,9 @@ public:
 
     Entries entries() const
     {
-        Entries typed;
-        typed.patch = patch;
-        for (int i = 0; i < rows; ++i) typed.texts[i] = fields[i]->text();
-        typed.with_tuning = withTuning.isVisible() && withTuning.getToggleState();
+        Entries typed{patch, {}};
+        for (std::size_t i = 0; i < std::size(rows); ++i) typed.description.*rows[i].text = fields[i]->text();
+        typed.description.patch_tuning.tuning_stored = withTuning.isVisible() && withTuning.getToggleState();
         return typed;
     }
 
@@ -177,8 +174,9 @@ private:
         g.fillAll(ground);
         g.setColour(labelColour);
         g.setFont(getLatoAtSize(11));
-        for (int i = 0; i < rows; ++i)
-            g.drawText(labels[i], 10, rowTop(i), 47, row_height, juce::Justification::centredRight, false);
+        for (int i = 0; i < int(std::size(rows)); ++i)
+            g.drawText(rows[i].label, 10, rowTop(i), 47, row_height, juce::Justification::centredRight,
+                       false);
     }
 
     bool keyPressed(const juce::KeyPress& key) override
@@ -202,7 +200,7 @@ private:
     OvrinGUIEditor& editor;
     const unsigned patch; // its number
     const juce::Colour ground, labelColour;
-    std::array<std::unique_ptr<DialogTextField>, rows> fields;
+    std::unique_ptr<DialogTextField> fields[std::size(rows)];
     CheckBox withTuning;
     CTextButtonWithHover cancel, ok;
 };
