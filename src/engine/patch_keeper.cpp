@@ -110,6 +110,10 @@ void PatchKeeper::load(const PatchChange::Wish& wish)
             asks_for_tuning = !restore_patch_tuning(storage);
             editor.values_replaced = true;
         }
+        else if (storage.patch_list()->find(path) >= 0) {
+            const std::lock_guard lock(file_mutex);
+            unloadable_file = path;
+        }
     }
     if (loaded) {
         warn_of_newer_patch();
@@ -167,6 +171,17 @@ void PatchKeeper::set_current_file(std::filesystem::path file)
 {
     const std::lock_guard lock(file_mutex);
     present_file = std::move(file);
+    unloadable_file.clear();
+}
+
+// Whoever steps through the list gets past a file that is no patch.
+std::filesystem::path PatchKeeper::browsed_file() const
+{
+    {
+        const std::lock_guard lock(file_mutex);
+        if (!unloadable_file.empty()) return unloadable_file;
+    }
+    return current_file();
 }
 
 int PatchKeeper::current_patch() const

@@ -94,6 +94,7 @@ private:
     std::filesystem::path file_of_name() const;
     std::filesystem::path current_file() const;
     void set_current_file(std::filesystem::path);
+    std::filesystem::path browsed_file() const; // from which the next one is counted
 
     OvrinStorage& storage;
     EditorSync& editor;
@@ -101,8 +102,8 @@ private:
     PatchPlayer& player;
 
     PatchChange change;
-    std::filesystem::path present_file; // guarded by file_mutex
     mutable std::mutex file_mutex;
+    std::filesystem::path present_file, unloadable_file; // that was chosen since the present one came
     std::atomic<unsigned> loaded_patches{0};             // up to now
     std::atomic<std::size_t> saved_project{0};           // the hash of the last one
 };

@@ -41,7 +41,7 @@ void PatchKeeper::jog_category(bool next)
     const auto list = storage.patch_list();
     if (list->category.empty()) return;
     const auto waiting = change.waiting();
-    const int present = list->category_of(waiting ? waiting->file.path : current_file());
+    const int present = list->category_of(waiting ? waiting->file.path : browsed_file());
     const int patch = first_patch(*list, neighbour_category(*list, present, next));
     if (patch >= 0) request(*list, patch);
 }
@@ -53,7 +53,7 @@ void PatchKeeper::jog_patch(bool next, bool stay_in_category)
     const int count = int(list.entries.size());
     if (waiting_patch() >= 0 || count == 0) return;
 
-    const int present = list.find(current_file());
+    const int present = list.find(browsed_file());
     if (present < 0) {
         request(list, first_patch(list, neighbour_category(list, -1, true)));
         return;

@@ -283,14 +283,23 @@ TEST(Patches, StepThroughTheList)
     player.synth.patches.jog_patch(true, true);
     EXPECT_EQ(player.patch.name, "A") << "and not the same again";
 
+    // A file that is no patch is told of once.
+    player.folder.write("Test/Octaves/Aa.fxp", "");
+    player.synth.storage.refresh_lists();
+    player.synth.storage.installed_files()->finish_refresh();
+    for (const char* next : {"A", "B"}) {
+        player.synth.patches.jog_patch(true, true);
+        EXPECT_EQ(player.patch.name, next);
+    }
+
     // Other patches come to the front of the list.
     player.folder.write("Another/0.fxp", "");
     player.folder.write("Test/Octaves/0.fxp", "");
     player.synth.storage.refresh_lists();
     player.synth.storage.installed_files()->finish_refresh();
-    EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "A"));
+    EXPECT_EQ(player.synth.patches.current_patch(), index_of(player, "B"));
     player.synth.patches.jog_patch(true, true);
-    EXPECT_EQ(player.patch.name, "B");
+    EXPECT_EQ(player.patch.name, "C");
 }
 
 TEST(Patches, DamagedFilesLeaveTheSoundAlone)
