@@ -16,6 +16,7 @@ OvrinSynthesizer::OvrinSynthesizer(const OvrinStorage::Folders& folders)
     OvrinPatch& patch = storage.get_patch();
     for (int scene = 0; scene < n_scenes; ++scene) {
         patch.scene[scene].fb_config.value.i = fc_wide;
+        patch.scene[scene].vca_level.value.f = -5.f; // dB: as loud as the factory patches
         patch.copy_scene_values(patch.scene_values(scene), scene);
         players[scene].reserve_voices();
     }

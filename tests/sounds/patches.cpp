@@ -111,9 +111,7 @@ TEST_P(Patches, AreReadyToPlay)
         listener.choose(index);
         const Notes played = {{keys[1], 100}, {keys[1] + 7, 100}, {keys[2], 100}, {keys[2] + 4, 100}};
         const double chord = loudness(listener.play(played, held, 0.)); // some patches play one of its notes
-
-        // "Init" is as loud as a new instance.
-        EXPECT_TRUE(name == "Init" || std::abs(chord + 15.5) < 3.) << chord;
+        EXPECT_NEAR(chord, -15.5, 3.);
 
         listener.choose(index);
         const double began = processor_seconds();

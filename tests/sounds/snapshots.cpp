@@ -51,9 +51,9 @@ TEST(OscillatorSnapshots, SoundRightAtOnce)
                 EXPECT_GE(*wanted, is_float ? parameter.min_value.f : float(parameter.min_value.i)) << n;
                 EXPECT_LE(*wanted, is_float ? parameter.max_value.f : float(parameter.max_value.i)) << n;
             }
-            EXPECT_GT(loudness(heard), -30.);
-            EXPECT_LT(loudness(heard), -6.);
-            EXPECT_LT(heard.peak(), 0.7f);
+            EXPECT_GT(loudness(heard), -35.);
+            EXPECT_LT(loudness(heard), -11.);
+            EXPECT_LT(heard.peak(), 0.4f);
         }
 }
 
@@ -68,7 +68,7 @@ TEST(OscillatorSnapshots, AreStruckWhereTheyAreNamedSo)
             const std::string name = xml::text_attribute(snapshot, "name");
             if (struck.erase(name) == 0) continue;
             choose(listener, type, snapshot);
-            const Stereo heard = listener.play({{57, 100}}, 3., 0.);
+            const Stereo heard = listener.play({{57, 100}}, 5., 0.);
             const auto third = std::ptrdiff_t(heard.size() / 3);
             const auto power = [](auto from, auto to) { return std::inner_product(from, to, from, 0.); };
             EXPECT_LT(power(heard.left.end() - third, heard.left.end()),
