@@ -166,6 +166,15 @@ TEST_F(Lists, FoldersThatAllLinkToEachOtherAreReadSoon)
     EXPECT_EQ(read_folder_tree(folder / "user").folders.size(), 1u + count * count);
 }
 
+TEST_F(Lists, AWholeDiskIsntRead)
+{
+    for (const char* path : {"A/1/deep", "A/2", "B/1", "B/2"}) fs::create_directories(folder / "user" / path);
+    const FolderTree tree = read_folder_tree(folder / "user", {}, 7);
+    EXPECT_EQ(tree.folders.size(), 7u);
+    EXPECT_EQ(tree.folders.back().path.parent_path().parent_path(), folder / "user") << "the nearest";
+    EXPECT_THAT(tree.failure, testing::HasSubstr("too many folders"));
+}
+
 TEST_F(Lists, LinksAndLockedFoldersDontEndTheSearch)
 {
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";

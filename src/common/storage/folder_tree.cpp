@@ -1,5 +1,6 @@
 #include "common/storage/folder_tree.h"
 
+#include "platform/files.h"
 #include "platform/threads.h"
 
 #include <algorithm>
@@ -56,7 +57,8 @@ bool is_unpacked_skin(const FolderTree::Folder& folder)
 }
 }
 
-FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& is_cancelled)
+FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& is_cancelled,
+                            std::size_t most_folders)
 {
     FolderTree tree;
     tree.folders.push_back({.path = root, .files = {}});
@@ -79,6 +81,10 @@ FolderTree read_folder_tree(const fs::path& root, const std::function<bool()>& i
             const bool is_leaf = is_unpacked_skin(folder), is_behind = is_behind_link[level];
             for (auto& [path, target] : listing.folders) {
                 if (is_leaf || (!target.empty() && !targets.insert(target).second && is_behind)) continue;
+                if (tree.folders.size() == most_folders) {
+                    tree.failure = "'" + platform::path_to_utf8(root) + "' holds too many folders.";
+                    break;
+                }
                 tree.folders.push_back({std::move(path), int(level), {}});
                 is_behind_link.push_back(is_behind || !target.empty());
             }

@@ -35,6 +35,7 @@ private:
     int add_folder(const std::filesystem::path&);
 };
 
-// Links are followed unless they lead back. Below a skin there are only its images, which are left out.
-FolderTree read_folder_tree(const std::filesystem::path& root,
-                            const std::function<bool()>& is_cancelled = {});
+// Links are followed unless they lead back. Below a skin there are only its images, which are left out. No
+// library has so many folders as a whole disk, of which only the nearest are read.
+FolderTree read_folder_tree(const std::filesystem::path& root, const std::function<bool()>& is_cancelled = {},
+                            std::size_t most_folders = 10'000);
