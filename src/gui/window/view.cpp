@@ -8,6 +8,7 @@
 #include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
 
 #include <atomic>
+#include <cmath>
 #include <cstring>
 
 using namespace Steinberg;
@@ -71,8 +72,10 @@ public:
     void setPixels(juce::Point<int> new_size)
     {
         pixels = new_size;
-        const float scale = pixelScale();
-        setSize(juce::roundToInt(float(pixels.x) / scale), juce::roundToInt(float(pixels.y) / scale));
+        const auto covering = [scale = pixelScale()](int length) {
+            return int(std::ceil(float(length) / scale));
+        };
+        setSize(covering(pixels.x), covering(pixels.y)); // the host's window cuts off what is too much
         getPeer()->updateBounds();
         showContent();
     }
@@ -141,8 +144,10 @@ public:
         begin_windows();
         events = EventSource::open(frame);
         if (!events) return kResultFalse;
+        hostWindow = parent;
         window = std::make_unique<Window>(openContent(), size(), parent);
-        followScreen(parent);
+        followScreen();
+        startTimer(rest_time);
         return kResultOk;
     }
 
@@ -152,6 +157,7 @@ public:
         stopTimer();
         window.reset();
         events.reset();
+        hostWindow = nullptr;
         closeContent();
         return kResultOk;
     }
@@ -186,10 +192,8 @@ public:
         if (!window) return kResultOk;
         window->setPixels(new_size);
         const auto room = new_size - size();
-        if (float(std::max(room.x, room.y)) > scale && new_size != keptByHost)
-            startTimer(rest_time);
-        else
-            stopTimer();
+        hasStrip = float(std::max(room.x, room.y)) > scale && new_size != keptByHost;
+        startTimer(rest_time);
         return kResultOk;
     }
 
@@ -213,7 +217,7 @@ public:
     tresult PLUGIN_API setContentScaleFactor(ScaleFactor factor) override
     {
         toldScale = factor;
-        followScreen(nullptr);
+        followScreen();
         return kResultOk;
     }
 
@@ -244,9 +248,9 @@ private:
         content.reset();
     }
 
-    void followScreen(void* parent)
+    void followScreen()
     {
-        const float now = scale_on_screen(parent, toldScale);
+        const float now = scale_on_screen(hostWindow, toldScale);
         if (std::exchange(scale, now) != now && content) content->screenScaled(now);
     }
 
@@ -256,12 +260,14 @@ private:
         return {int(float(shown.getWidth()) * shown.zoom()), int(float(shown.getHeight()) * shown.zoom())};
     }
 
-    // Not every host asks which sizes fit. Where the user's drag has left an empty strip, it is asked to
-    // close it when the mouse has let go, once: some windows can't have another size.
+    // Not every host tells that the window has come to another screen, or asks which sizes fit. Where the
+    // user's drag has left an empty strip, it is asked to close it when the mouse has let go, once: some
+    // windows can't have another size.
     void timerCallback() override
     {
-        if (juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown()) return;
-        stopTimer();
+        followScreen();
+        if (!hasStrip || juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown()) return;
+        hasStrip = false;
         keptByHost = window->sizeInPixels();
         handleAsyncUpdate();
     }
@@ -286,9 +292,11 @@ private:
     std::unique_ptr<EventSource> events;
     std::unique_ptr<WindowContent> content;
     std::unique_ptr<Window> window;
+    void* hostWindow = nullptr;           // around ours
     float scale = 1.f;                    // of the screen
     float toldScale = 0.f;                // by the host; 0: nothing yet
     bool hostHasResized = false;          // since it was last asked to
+    bool hasStrip = false;                // that the content leaves empty
     static constexpr int rest_time = 300; // ms, after which a drag of the window's corner has ended
     juce::Point<int> keptByHost;
 };

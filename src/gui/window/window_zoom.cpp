@@ -35,8 +35,9 @@ float WindowZoom::zoomForWindow(int width, int height, float zoom_now) const
     const double rounding = screenScale > 1.f ? 2. : 1.;
     const bool is_proportional = (covers - fits) * std::min(baseWidth, baseHeight) <= 100. * rounding;
     const float zoom = std::max(float(is_proportional ? covers : fits), float(minimumZoom));
-    const float difference = std::abs(zoom - zoom_now) * float(std::max(baseWidth, baseHeight)) / 100.f;
-    return difference > 1.f ? zoom : zoom_now; // pixel, before the screen's scale
+    const float largest_side = float(std::max(baseWidth, baseHeight)) * screenScale;
+    const float difference = std::abs(zoom - zoom_now) / 100.f * largest_side;
+    return difference > 0.9f ? zoom : zoom_now; // pixels: a whole one would stay dark
 }
 
 int WindowZoom::largestZoomThatFits(int smallest, int largest, int step, int percent_of_screen,
@@ -46,6 +47,7 @@ int WindowZoom::largestZoomThatFits(int smallest, int largest, int step, int per
         return float(zoom * baseWidth) * screenScale <= float(percent_of_screen * screen.getWidth()) &&
                float(zoom * baseHeight) * screenScale <= float(percent_of_screen * screen.getHeight());
     };
+    smallest = int(float(smallest) / screenScale); // a small screen may be a scaled one
     int zoom = largest;
     while (zoom > smallest && !fits(zoom)) zoom -= step;
     return std::max(zoom, smallest);

@@ -40,7 +40,10 @@ TEST(WindowZoom, MeansMorePixelsOnAScaledScreen)
     EXPECT_EQ(zoom.zoomForWindow(1356, 854, 100), 100); // as hosts round it that count in larger units
     EXPECT_EQ(zoom.zoomForWindow(2712, 1707, 100), 200);
     EXPECT_GE(zoom.zoomForWindow(1950, 1229, 100) * 569.f * 1.5f / 100.f, 1228.99f); // without a gap
-    EXPECT_EQ(zoom.largestZoomThatFits(100, 500, 5, 90, {2880, 1620}), 170);
+    EXPECT_GE(zoom.zoomForWindow(1401, 882, 103.245f) * 904.f * 1.5f / 100.f, 1400.99f);
+    EXPECT_EQ(zoom.largestOnScreen({2880, 1620}), 170.f);
+    zoom.screenScale = 1.75f;
+    EXPECT_EQ(zoom.largestOnScreen({1920, 1080}), 95.f) << "a small one may be scaled, too";
 }
 
 TEST(WindowZoom, FitsIntoTheScreen)

@@ -1,5 +1,7 @@
 #include "gui/window/window_zoom.h"
 
+#include <cmath>
+
 #include <windows.h>
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -19,7 +21,8 @@ juce::Rectangle<int> getScreenDimensions()
 
 float scale_on_screen(void* host_window, float told)
 {
-    if (told > 0.f) return told;
-    const auto scale = float(juce::getScaleFactorForWindow(HWND(host_window)));
-    return scale > 0.f ? scale : 1.f;
+    const auto screens_own = float(juce::getScaleFactorForWindow(HWND(host_window)));
+    if (screens_own <= 0.f) return told > 0.f ? told : 1.f;
+    const bool is_rounded = told == std::round(told) && std::abs(told - screens_own) < 1.f; // by some hosts
+    return told > 0.f && !is_rounded ? told : screens_own;
 }
