@@ -2,11 +2,13 @@
 
 #include "platform/windows/text.h"
 
+#include <atomic>
+#include <thread>
+
 #include <windows.h> // before what needs it
 
-#include <commdlg.h>
 #include <shellapi.h>
-#include <shlobj.h>
+#include <shobjidl.h>
 
 using PlatformDialogs::utf8ToWide;
 using PlatformDialogs::wideToUtf8;
@@ -31,47 +33,6 @@ void keep_module()
     HMODULE module;
     ::GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_PIN,
                          reinterpret_cast<const wchar_t*>(&keep_module), &module);
-}
-
-std::wstring choose_file(const std::string& folder, const std::string& extension,
-                         const std::string& description)
-{
-    const std::wstring filter = utf8ToWide(description + '\0' + "*" + extension + '\0');
-    const std::wstring start = utf8ToWide(folder);
-    wchar_t path[1024] = {};
-    OPENFILENAMEW dialog{};
-    dialog.lStructSize = sizeof dialog;
-    dialog.hwndOwner = ::GetActiveWindow(); // else that one could cover the dialog
-    dialog.lpstrFilter = filter.c_str();
-    dialog.lpstrFile = path;
-    dialog.nMaxFile = std::size(path);
-    dialog.lpstrInitialDir = start.c_str();
-    dialog.Flags = OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST;
-    dialog.Flags |= OFN_NOCHANGEDIR; // the current folder is the host's
-    return ::GetOpenFileNameW(&dialog) ? path : L"";
-}
-
-int CALLBACK select_folder(HWND dialog, UINT message, LPARAM, LPARAM folder)
-{
-    if (message == BFFM_INITIALIZED) ::SendMessageW(dialog, BFFM_SETSELECTIONW, TRUE, folder);
-    return 0;
-}
-
-std::wstring choose_folder_from(const std::string& folder)
-{
-    const std::wstring start = utf8ToWide(folder);
-    BROWSEINFOW dialog{};
-    dialog.hwndOwner = ::GetActiveWindow();
-    dialog.lpszTitle = L"Browse for folder...";
-    dialog.ulFlags = BIF_RETURNONLYFSDIRS | BIF_NEWDIALOGSTYLE;
-    dialog.lpfn = select_folder;
-    dialog.lParam = LPARAM(start.c_str());
-    const auto item = ::SHBrowseForFolderW(&dialog);
-    if (!item) return {};
-    wchar_t path[MAX_PATH] = {};
-    ::SHGetPathFromIDListW(item, path);
-    ::CoTaskMemFree(item);
-    return path;
 }
 }
 
@@ -102,23 +63,81 @@ void platform::open_with_desktop(const std::string& target)
     ::ShellExecuteW(nullptr, L"open", utf8ToWide(target).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
 }
 
-// The dialogs of this system return when the user has chosen: the answer lies ready for whoever asks.
 struct platform::FileChooser::State
 {
     std::string path;
+    std::atomic<bool> is_answered{false};
 };
 
+namespace
+{
+struct Release
+{
+    void operator()(IUnknown* object) const { object->Release(); }
+};
+template <class Interface> using Object = std::unique_ptr<Interface, Release>;
+
+struct Question
+{
+    HWND owner;
+    std::wstring folder, pattern, description;
+    bool is_for_folder;
+};
+
+Object<IFileOpenDialog> make_dialog(const Question& question)
+{
+    IFileOpenDialog* made = nullptr;
+    ::CoCreateInstance(CLSID_FileOpenDialog, nullptr, CLSCTX_INPROC_SERVER, IID_PPV_ARGS(&made));
+    Object<IFileOpenDialog> dialog(made);
+    if (!dialog) return dialog;
+    FILEOPENDIALOGOPTIONS options = 0;
+    dialog->GetOptions(&options);
+    options |= FOS_FORCEFILESYSTEM | FOS_NOCHANGEDIR; // the current folder is the host's
+    dialog->SetOptions(options | (question.is_for_folder ? FOS_PICKFOLDERS : FOS_FILEMUSTEXIST));
+    const COMDLG_FILTERSPEC filter{question.description.c_str(), question.pattern.c_str()};
+    if (question.is_for_folder)
+        dialog->SetTitle(L"Browse for folder...");
+    else
+        dialog->SetFileTypes(1, &filter);
+    IShellItem* start = nullptr;
+    ::SHCreateItemFromParsingName(question.folder.c_str(), nullptr, IID_PPV_ARGS(&start));
+    if (const Object<IShellItem> folder(start); folder) dialog->SetFolder(folder.get());
+    return dialog;
+}
+
+std::string ask(const Question& question)
+{
+    const auto dialog = make_dialog(question);
+    IShellItem* chosen = nullptr;
+    if (!dialog || FAILED(dialog->Show(question.owner)) || FAILED(dialog->GetResult(&chosen))) return {};
+    const Object<IShellItem> item(chosen);
+    wchar_t* name = nullptr;
+    if (FAILED(item->GetDisplayName(SIGDN_FILESYSPATH, &name))) return {};
+    const std::string path = wideToUtf8(name);
+    ::CoTaskMemFree(name);
+    return path;
+}
+}
+
+// The dialog of this system waits for the user, and handles the host's messages meanwhile: on our thread the
+// host could remove the plug-in from inside our call. It stays in front of the window that is in use now.
 bool platform::FileChooser::open(const std::string& folder, const std::string& extension,
                                  const std::string& description, bool choose_folder)
 {
     keep_module();
     state = std::make_shared<State>();
-    state->path =
-        wideToUtf8(choose_folder ? choose_folder_from(folder) : choose_file(folder, extension, description));
+    std::thread([state = state,
+                 question = Question{::GetActiveWindow(), utf8ToWide(folder), utf8ToWide("*" + extension),
+                                     utf8ToWide(description), choose_folder}] {
+        ::CoInitializeEx(nullptr, COINIT_APARTMENTTHREADED);
+        state->path = ask(question);
+        ::CoUninitialize();
+        state->is_answered = true;
+    }).detach();
     return true;
 }
 
 std::optional<std::string> platform::FileChooser::answer()
 {
-    return state->path;
+    return state->is_answered ? std::optional(state->path) : std::nullopt;
 }
