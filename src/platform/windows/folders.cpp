@@ -1,6 +1,9 @@
 #include "platform/files.h"
 
 #include <cstdio>
+#include <string>
+#include <string_view>
+#include <utility>
 
 #include <windows.h> // before what needs it
 
@@ -18,6 +21,20 @@ static fs::path known_folder(const KNOWNFOLDERID& id)
     return folder;
 }
 
+// Most programs reach no path of more than MAX_PATH characters, and our data may lie some folders below the
+// module: where that one is long already, its folders' short names help.
+static fs::path within_reach(std::wstring path)
+{
+    constexpr std::wstring_view of_any_length = LR"(\\?\)"; // some hosts load modules so
+    if (path.starts_with(of_any_length)) path.erase(0, of_any_length.size());
+    constexpr std::size_t below = 120;
+    if (path.size() + below < MAX_PATH) return path;
+    const std::wstring whole = std::wstring(of_any_length) + path;
+    std::wstring name(whole.size() + 1, 0);
+    name.resize(::GetShortPathNameW(whole.c_str(), name.data(), DWORD(name.size())));
+    return name.starts_with(of_any_length) ? name.substr(of_any_length.size()) : path;
+}
+
 fs::path platform::module_file()
 {
     constexpr DWORD from_address =
@@ -32,7 +49,7 @@ fs::path platform::module_file()
     const DWORD length = ::GetModuleFileNameW(module, name.data(), DWORD(name.size()));
     if (length == 0) std::printf("GetModuleFileName failed, error = %d\n", int(::GetLastError()));
     name.resize(length);
-    return name;
+    return within_reach(std::move(name));
 }
 
 fs::path platform::common_data_folder()

@@ -34,3 +34,30 @@ TEST(Files, FoldersAreThoseOfTheSystem)
         EXPECT_TRUE(folder.is_absolute() && fs::is_directory(folder)) << folder;
     EXPECT_EQ(platform::module_file().filename(), "test_platform.exe");
 }
+
+// As a host's module finds its data. The next test runs it in a program that lies far down.
+TEST(Files, DISABLED_BesideTheProgramAreFound)
+{
+    const fs::path file = *fs::directory_iterator(platform::module_file().parent_path() /
+                                                  "data/with a category/and another one");
+    EXPECT_EQ(platform::read_text(file), "sound") << file;
+}
+
+TEST(Files, BesideAProgramFarDownAreFound)
+{
+    const TemporaryFolder folder;
+    fs::path deep = folder.path();
+    while (deep.native().size() < 220) deep /= "a folder with a name";
+    ASSERT_TRUE(platform::write_text(deep / "data/with a category/and another one/Sine.fxp", "sound"));
+    fs::copy_file(platform::module_file(), deep / "program.exe");
+    std::wstring command = L'"' + (deep / "program.exe").native() +
+                           L"\" --gtest_also_run_disabled_tests --gtest_filter=Files.DISABLED_*";
+    STARTUPINFOW start{.cb = sizeof start};
+    PROCESS_INFORMATION process;
+    ASSERT_TRUE(::CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr,
+                                 &start, &process));
+    ::WaitForSingleObject(process.hProcess, 20000);
+    DWORD failures = 1;
+    ::GetExitCodeProcess(process.hProcess, &failures);
+    EXPECT_EQ(failures, 0u);
+}
