@@ -1,6 +1,7 @@
 #include "platform/desktop.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <climits>
 #include <csignal>
@@ -92,7 +93,8 @@ struct platform::FileChooser::State
 bool platform::FileChooser::open(const std::string& folder, const std::string& extension,
                                  const std::string& description, bool choose_folder)
 {
-    const std::string pattern = "*" + extension;
+    std::string pattern = "*" + extension + " *"; // files from other systems have it in capitals
+    for (const char c : extension) pattern += char(std::toupper(static_cast<unsigned char>(c)));
     std::vector<std::string> zenity = {"zenity", "--file-selection"}, kdialog = {"kdialog"};
     if (!folder.empty()) zenity.push_back("--filename=" + folder + "/");
     if (choose_folder) {

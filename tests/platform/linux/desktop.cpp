@@ -60,6 +60,7 @@ TEST(Desktop, AChosenFileArrivesWhereItIsWaitedFor)
         return chosen;
     };
     EXPECT_EQ(choose(R"(echo "/tmp/Größe 1.scl")"), "/tmp/Größe 1.scl");
-    EXPECT_EQ(choose(R"(echo "$*")"), "--file-selection --filename=/home/ --file-filter=Scales | *.scl");
+    EXPECT_EQ(choose(R"(echo "$*")"),
+              "--file-selection --filename=/home/ --file-filter=Scales | *.scl *.SCL");
     EXPECT_EQ(choose("echo /tmp/cancelled; exit 1"), "");
 }
