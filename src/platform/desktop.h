@@ -9,15 +9,11 @@
 // The system's side of PlatformDialogs.
 namespace platform
 {
-// A box that waits for the user, and the answer as from PlatformDialogs::askYesNo. Nothing on desktops
-// without one and on threads that show no windows.
-std::optional<int> show_message_box(PlatformDialogs::Kind, const std::string& message,
-                                    const std::string& title);
-
 void write_to_error_stream(const std::string& text); // leaves the text out where it would have to wait
 void open_with_desktop(const std::string& target);
 
-// A file or folder chooser that the user has in front of them. Destroying it leaves them alone with it.
+// A file or folder chooser that the user has in front of them, while the host goes on. Destroying it leaves
+// them alone with it.
 class FileChooser
 {
 public:

@@ -10,9 +10,9 @@
 
 namespace
 {
-int show_or_print(PlatformDialogs::Kind kind, const std::string& message, const std::string& title)
+// Most of it comes up in the host's calls, which no box may hold up.
+int print(PlatformDialogs::Kind kind, const std::string& message, const std::string& title)
 {
-    if (const auto answer = platform::show_message_box(kind, message, title)) return *answer;
     const char* heading = kind == PlatformDialogs::Kind::error ? "Ovrin Error\n" : "Ovrin\n";
     platform::write_to_error_stream(heading + title + "\n" + message + "\n");
     return 1;
@@ -33,7 +33,7 @@ int tell(PlatformDialogs::Kind kind, const std::string& message, const std::stri
     std::unique_lock lock(guard);
     const auto sink = current_sink;
     lock.unlock();
-    return sink ? (*sink)(kind, message, title) : show_or_print(kind, message, title);
+    return sink ? (*sink)(kind, message, title) : print(kind, message, title);
 }
 }
 

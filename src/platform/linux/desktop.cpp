@@ -64,11 +64,6 @@ void leave_running(pid_t process)
 }
 }
 
-std::optional<int> platform::show_message_box(PlatformDialogs::Kind, const std::string&, const std::string&)
-{
-    return {};
-}
-
 void platform::write_to_error_stream(const std::string& text)
 {
     // A pipe with room takes this much at once; one that nobody reads must not hold up whoever has a message.

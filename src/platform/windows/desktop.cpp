@@ -13,42 +13,6 @@
 using PlatformDialogs::utf8ToWide;
 using PlatformDialogs::wideToUtf8;
 
-namespace
-{
-// As the host's main thread does. Any other, above all the one that plays, must not wait for the user.
-bool this_thread_shows_windows()
-{
-    bool shows = false;
-    const auto look = [](HWND window, LPARAM found) -> BOOL {
-        if (::IsWindowVisible(window)) *reinterpret_cast<bool*>(found) = true;
-        return TRUE;
-    };
-    ::EnumThreadWindows(::GetCurrentThreadId(), look, LPARAM(&shows));
-    return shows;
-}
-
-// The host may close the module while the user chooses: what waits for the answer has to stay, for good.
-void keep_module()
-{
-    HMODULE module;
-    ::GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_PIN,
-                         reinterpret_cast<const wchar_t*>(&keep_module), &module);
-}
-}
-
-std::optional<int> platform::show_message_box(PlatformDialogs::Kind kind, const std::string& message,
-                                              const std::string& title)
-{
-    if (!this_thread_shows_windows()) return {};
-    const UINT style = kind == PlatformDialogs::Kind::error  ? MB_ICONERROR
-                       : kind == PlatformDialogs::Kind::info ? MB_ICONINFORMATION
-                                                             : MB_ICONQUESTION | MB_YESNO;
-    keep_module();
-    const int answer =
-        ::MessageBoxW(::GetActiveWindow(), utf8ToWide(message).c_str(), utf8ToWide(title).c_str(), style);
-    return answer == IDYES ? 0 : 1;
-}
-
 // A pipe that nobody reads would hold up whoever has a message.
 void platform::write_to_error_stream(const std::string& text)
 {
@@ -116,6 +80,14 @@ std::string ask(const Question& question)
     const std::string path = wideToUtf8(name);
     ::CoTaskMemFree(name);
     return path;
+}
+
+// The host may close the module while the user chooses: the thread that waits for them needs it, for good.
+void keep_module()
+{
+    HMODULE module;
+    ::GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_PIN,
+                         reinterpret_cast<const wchar_t*>(&keep_module), &module);
 }
 }
 
