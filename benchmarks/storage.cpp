@@ -24,7 +24,7 @@ public:
     Library() : root(fs::temp_directory_path() / "ovrin-benchmark")
     {
         fs::remove_all(root);
-        PlatformDialogs::set_sink([](auto...) { return 1; });
+        PlatformDialogs::set_log([](auto&&...) {});
         const std::vector<std::int16_t> table(2048 * 64, 1000);
         const WavetableHeader header{{'m', 'o', 'w', 't'}, 2048, 64, WavetableHeader::samples_are_int16};
         for (int n = 0; n < 500; ++n) {

@@ -2,7 +2,7 @@
 // for on threads of its own, the two classes below keep from it.
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1 // which the wrapper needs
 #include "effectsbank/processor.h"
-#include "platform/desktop.h"
+#include "platform/dialogs.h"
 #include "vst3/automation_line.h"
 #include "vst3/stream.h"
 
@@ -245,7 +245,7 @@ static FUnknown* createComponentInstance(Vst::IHostApplication* host)
     try {
         return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
     } catch (const std::exception&) { // the system has no memory left, or no thread
-        PlatformDialogs::showError("Unable to allocate OvrinEffectsBank!", "Out Of Memory");
+        PlatformDialogs::log_error("Unable to allocate OvrinEffectsBank!", "Out Of Memory");
         return nullptr;
     }
 }
@@ -256,15 +256,7 @@ static FUnknown* createControllerInstance(Vst::IHostApplication* host)
 }
 }
 
-// Nobody waits for an answer here: what the shared code has to say goes to the host's console.
-static int showErrorOnConsole(PlatformDialogs::Kind, const std::string& message, const std::string& title)
-{
-    platform::write_to_error_stream("Ovrin Error\n" + title + "\n" + message + "\n");
-    return 1;
-}
-
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
-    PlatformDialogs::set_sink(showErrorOnConsole);
     return new OvrinfxAudioProcessor;
 }

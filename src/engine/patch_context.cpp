@@ -6,7 +6,7 @@
 namespace
 {
 // Runs a change of the tuning. False, after telling the user why, when a text can't be used.
-template <class Change> bool try_tuning(const Messages& messages, const char* error_title, Change&& change)
+template <class Change> bool try_tuning(Messages& messages, const char* error_title, Change&& change)
 {
     try {
         change();

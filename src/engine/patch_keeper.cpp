@@ -17,6 +17,8 @@
 
 namespace
 {
+constexpr const char* tuning_question = "Replace Tuning";
+
 bool is_absolute(const std::string& category)
 {
     return category.find_first_of("\\/", 1) == 1 || platform::path_from_utf8(category).has_root_name();
@@ -148,7 +150,7 @@ bool PatchKeeper::load_container(std::span<const std::byte> container, Reader re
         for (OscillatorStorage& osc : scene.osc)
             if (osc.plays_wavetable()) osc.request_first_wavetable();
     ++loaded_patches;
-    storage.messages.drop_postponed_question(); // about the patch before
+    storage.messages.withdraw(tuning_question); // about the patch before
     player.play_anew();
     editor.refresh_editor = true;
     editor.patch_changed = true;
@@ -210,11 +212,11 @@ std::filesystem::path PatchKeeper::file_of_name() const
 // The answer may come much later. By then it counts only if the patch is still the same.
 void PatchKeeper::ask_for_patch_tuning(unsigned patch)
 {
-    storage.messages.ask_when_open(
+    storage.messages.ask(
         "Loaded patch contains a custom tuning, but there is already a user-selected tuning in "
         "place. Do you want to replace the currently loaded tuning with the tuning stored in "
         "the patch? (The rest of the patch will load normally.)",
-        "Replace Tuning", [this, patch](bool yes) {
+        tuning_question, [this, patch](bool yes) {
             const std::lock_guard lock(storage.patch_mutex);
             if (yes && patch == loaded_patches) apply_patch_tuning(storage, "Error Restoring Tuning");
         });

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "platform/dialogs.h"
-
 #include <memory>
 #include <optional>
 #include <string>

@@ -10,14 +10,6 @@
 
 namespace
 {
-// Most of it comes up in the host's calls, which no box may hold up.
-int print(PlatformDialogs::Kind kind, const std::string& message, const std::string& title)
-{
-    const char* heading = kind == PlatformDialogs::Kind::error ? "Ovrin Error\n" : "Ovrin\n";
-    platform::write_to_error_stream(heading + title + "\n" + message + "\n");
-    return 1;
-}
-
 struct Prompt
 {
     platform::FileChooser chooser;
@@ -25,38 +17,26 @@ struct Prompt
 };
 
 std::mutex guard; // of the two below; never held while the user or a callback is asked
-std::shared_ptr<const PlatformDialogs::Sink> current_sink;
+std::shared_ptr<const PlatformDialogs::Log> other_log;
 std::list<Prompt> prompts;
+}
 
-int tell(PlatformDialogs::Kind kind, const std::string& message, const std::string& title)
+void PlatformDialogs::set_log(Log log)
+{
+    auto next = log ? std::make_shared<const Log>(std::move(log)) : nullptr;
+    const std::lock_guard lock(guard);
+    other_log.swap(next);
+}
+
+void PlatformDialogs::log_error(const std::string& message, const std::string& title)
 {
     std::unique_lock lock(guard);
-    const auto sink = current_sink;
+    const auto other = other_log;
     lock.unlock();
-    return sink ? (*sink)(kind, message, title) : print(kind, message, title);
-}
-}
-
-void PlatformDialogs::set_sink(Sink sink)
-{
-    auto next = sink ? std::make_shared<const Sink>(std::move(sink)) : nullptr;
-    const std::lock_guard lock(guard);
-    current_sink.swap(next);
-}
-
-void PlatformDialogs::showError(const std::string& message, const std::string& title)
-{
-    tell(Kind::error, message, title);
-}
-
-void PlatformDialogs::showInfo(const std::string& message, const std::string& title)
-{
-    tell(Kind::info, message, title);
-}
-
-int PlatformDialogs::askYesNo(const std::string& message, const std::string& title)
-{
-    return tell(Kind::question, message, title) == 0 ? 0 : 1;
+    if (other)
+        (*other)(message, title);
+    else
+        platform::write_to_error_stream("Ovrin Error\n" + title + "\n" + message + "\n");
 }
 
 void PlatformDialogs::openUrl(const std::string& target)

@@ -48,7 +48,7 @@ void OvrinVst3Processor::createSynthesizer()
         synthesizer = makeInstrument();
     } catch (const std::exception&) { // the system has no memory left, or no thread
     }
-    if (!synthesizer) PlatformDialogs::showError("Unable to allocate OvrinSynthesizer!", "Out Of Memory");
+    if (!synthesizer) PlatformDialogs::log_error("Unable to allocate OvrinSynthesizer!", "Out Of Memory");
 }
 
 tresult PLUGIN_API OvrinVst3Processor::terminate()

@@ -84,24 +84,21 @@ TEST(FactoryData, ScalesAndMappingsCanBePlayed)
 TEST(FactoryData, ANewOscillatorPlaysTheFirstWavetableOfTheMenu)
 {
     const TemporaryFolder user;
-    PlatformDialogs::set_sink(
-        [](auto, const std::string& message, auto&&) { return ADD_FAILURE() << message, 1; });
     OvrinStorage storage({FACTORY_DATA, user.path().string()});
     OscillatorStorage& osc = storage.get_patch().scene[0].osc[0];
     osc.request_type(ot_wavetable);
     storage.finish_wavetable_loads();
-    PlatformDialogs::set_sink(nullptr);
+    EXPECT_FALSE(storage.messages.take());
     EXPECT_STREQ(osc.wavetable_display_name, "Classic Shapes");
 }
 
 TEST(FactoryData, MenusNameEveryTypeOnce)
 {
-    PlatformDialogs::set_sink(
-        [](auto, const std::string& message, auto&&) { return ADD_FAILURE() << message, 1; });
     FactoryConfiguration configuration;
-    configuration.load(FACTORY_DATA);
-    configuration.load_documentation(FACTORY_DATA);
-    PlatformDialogs::set_sink(nullptr);
+    Messages messages;
+    configuration.load(FACTORY_DATA, messages);
+    configuration.load_documentation(FACTORY_DATA, messages);
+    EXPECT_FALSE(messages.take());
 
     for (const auto& [name, last] : {std::pair("osc", 11), std::pair("fx", 24)}) {
         std::set<int> types;

@@ -9,21 +9,16 @@ namespace
 {
 constexpr const char* seven_steps = "seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n";
 
-// A player with an editor that keeps its messages and answers later, or never.
-struct PlayerWithEditor : Player
+// A player who reads messages when they like, and answers later, or never.
+struct PlayerWithPatches : Player
 {
-    std::vector<Messages::Message> told;
-
-    PlayerWithEditor()
+    PlayerWithPatches()
     {
         synth.set_processing(false); // patches load at once
-        open();
+        while (next_message()) {
+        }
     }
-    void open()
-    {
-        synth.storage.messages.set_receiver([this](Messages::Message message) { told.push_back(message); });
-    }
-    void close() { synth.storage.messages.set_receiver({}); }
+    std::optional<Messages::Message> next_message() { return synth.storage.messages.take(); }
     void save(const char* name, const char* scale = "")
     {
         Player::save(name, "Mine", {*scale != 0, scale, "", ""});
@@ -37,7 +32,7 @@ struct PlayerWithEditor : Player
 
 TEST(Editor, IsAskedAndNobodyWaits)
 {
-    PlayerWithEditor player;
+    PlayerWithPatches player;
     const OvrinStorage& storage = player.synth.storage;
 
     // Another patch of the same name
@@ -47,8 +42,7 @@ TEST(Editor, IsAskedAndNobodyWaits)
     player.save("Lead");
     EXPECT_EQ(player.folder.read("Mine/Lead.fxp"), first);
     player.set(player.patch.scene[0].octave, -3);
-    ASSERT_EQ(player.told.size(), 1u);
-    player.told[0].answer(true);
+    player.next_message().value().answer(true);
     player.load("Lead");
     EXPECT_EQ(player.patch.scene[0].octave.value.i, 2) << "as it was when the user saved it";
 
@@ -57,34 +51,25 @@ TEST(Editor, IsAskedAndNobodyWaits)
     player.save("Plain");
     player.patch.name = "Other";
     player.synth.storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
-    player.told.clear();
     player.load("Tuned");
+    const auto question = player.next_message();
     player.load("Plain");
     EXPECT_EQ(player.patch.name, "Plain");
-    ASSERT_EQ(player.told.size(), 1u);
-    player.told[0].answer(true);
+    question.value().answer(true);
     EXPECT_EQ(storage.notes_in_scale(), 2) << "that patch is gone";
     player.load("Tuned");
-    player.told[1].answer(true);
-    EXPECT_EQ(storage.notes_in_scale(), 7);
-    player.load("Tuned");
-    EXPECT_EQ(player.told.size(), 2u) << "that tuning is there already";
-
-    // While it is closed, the question waits for it as long as the patch is there.
-    player.synth.storage.apply_scale(Tunings::parse_scl_text("two\n 2\n 3/2\n 2/1\n"));
-    player.told.clear();
-    player.close();
-    player.load("Tuned");
     player.load("Plain");
-    player.open();
-    EXPECT_TRUE(player.told.empty());
-    player.close();
+    EXPECT_FALSE(player.next_message()) << "nobody has seen it in time";
     player.load("Tuned");
-    player.open();
-    ASSERT_EQ(player.told.size(), 1u);
-    player.told[0].answer(true);
+    player.next_message().value().answer(true);
     EXPECT_EQ(storage.notes_in_scale(), 7);
-    EXPECT_TRUE(player.folder.messages.empty()) << "all went to the editor";
+    player.load("Tuned");
+    EXPECT_FALSE(player.next_message()) << "that tuning is there already";
+
+    // What is wrong with a project waits for a window, too, and is told once.
+    for (int i = 0; i < 2; ++i) player.synth.load_state(std::vector<std::byte>(100, std::byte('x')));
+    EXPECT_NE(player.next_message().value().text.find("damaged"), std::string::npos);
+    EXPECT_FALSE(player.next_message());
 }
 
 // All that moves by a learned controller comes on show, up to where it arrives.

@@ -306,7 +306,7 @@ TEST(Patches, DamagedFilesLeaveTheSoundAlone)
 {
     std::atomic<int> messages{0}; // of the thread that loads
     Player player;
-    PlatformDialogs::set_sink([&](auto, const std::string&, const std::string&) { return ++messages; });
+    PlatformDialogs::set_log([&](auto&&...) { ++messages; });
     save_octave(player, "Good", 1);
     const std::string good = player.folder.read("Test/Octaves/Good.fxp");
     const struct

@@ -16,7 +16,7 @@ namespace
 OvrinPatch& playing_patch()
 {
     static const auto patch = [] {
-        PlatformDialogs::set_sink([](auto...) { return 1; });
+        PlatformDialogs::set_log([](auto&&...) {});
         return std::make_unique<OvrinPatch>(nullptr);
     }();
     return *patch;

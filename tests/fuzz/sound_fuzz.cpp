@@ -41,7 +41,7 @@ struct Player
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size)
 {
     static const TemporaryFolder user;
-    PlatformDialogs::set_sink([](auto...) { return 0; });
+    PlatformDialogs::set_log([](auto&&...) {});
     Player player(user.path().string()); // a new one, which remembers nothing of the input before
     const auto* bytes = reinterpret_cast<const std::byte*>(data);
     player.synth.load_state({bytes, bytes + size});

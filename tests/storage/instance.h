@@ -14,19 +14,17 @@
 #include <memory>
 #include <mutex>
 
-// Instances with a data and a user folder of their own, and what they tell the user.
+// Instances with a data and a user folder of their own, and the errors that they tell.
 struct Instances : testing::Test
 {
     Instances()
     {
-        PlatformDialogs::set_sink(
-            [this](PlatformDialogs::Kind, const std::string& message, const std::string& title) {
-                const std::lock_guard lock(guard);
-                told.push_back(title + ": " + message);
-                return 1;
-            });
+        PlatformDialogs::set_log([this](auto& message, auto& title) {
+            const std::lock_guard lock(guard);
+            told.push_back(title + ": " + message);
+        });
     }
-    ~Instances() override { PlatformDialogs::set_sink({}); }
+    ~Instances() override { PlatformDialogs::set_log({}); }
 
     std::unique_ptr<OvrinStorage> start()
     {
@@ -34,6 +32,8 @@ struct Instances : testing::Test
             OvrinStorage::Folders{.data = (folder / "data").string(), .user = (folder / "user").string()});
         storage->finish_wavetable_loads(); // and of all else that comes a little later
         messages_at_start = take_messages();
+        while (storage->messages.take()) {
+        }
         return storage;
     }
     std::vector<std::string> take_messages()

@@ -71,11 +71,13 @@ TEST_F(ModulatorPresets, AreSavedInTheirFolderAndReplacedOnlyWhenAsked)
     const std::string name = "user/Modulator Presets/LFO/Slow.modpreset", before = folder.read(name);
     EXPECT_THAT(before, HasSubstr("<lfo shape=\"0\">"));
     lfo.rate.value.f = 5.f;
-    Library::savePresetFile("Slow", *storage, 0, 1); // the answer is no
-    EXPECT_THAT(take_messages(), ElementsAre(HasSubstr("'Slow' already exists")));
-    EXPECT_EQ(folder.read(name), before);
-    PlatformDialogs::set_sink([](auto&&...) { return 0; });
+    while (storage->messages.take()) {
+    }
     Library::savePresetFile("Slow", *storage, 0, 1);
+    const auto question = storage->messages.take();
+    EXPECT_THAT(question.value().text, HasSubstr("'Slow' already exists"));
+    EXPECT_EQ(folder.read(name), before);
+    question->answer(true);
     EXPECT_THAT(folder.read(name), HasSubstr("<rate v=\"5\""));
 }
 

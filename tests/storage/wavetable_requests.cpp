@@ -120,7 +120,8 @@ TEST_F(WavetableRequests, ExportsNeverReplaceAFile)
         return std::ranges::count(list->entries, name, &PatchListEntry::name) == 1;
     };
     EXPECT_TRUE(is_listed("Saw_1"));
-    EXPECT_THAT(take_messages(), ElementsAre(EndsWith("Saw.wav"), EndsWith("Saw_1.wav")));
+    for (const char* name : {"Saw.wav", "Saw_1.wav"})
+        EXPECT_THAT(storage->messages.take().value().text, EndsWith(name));
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
     {
         const FullDisk disk(50);

@@ -24,7 +24,7 @@ int main(int count, char** arguments)
     Watchdog watchdog("--seed " + std::to_string(seed));
     Watchdog::Watched window_thread(watchdog, "The window thread");
 
-    PlatformDialogs::set_sink([](auto, const std::string&, const std::string&) { return 0; });
+    PlatformDialogs::set_log([](auto&&...) {});
     const TemporaryFolder user;
     const OvrinStorage::Folders folders{FACTORY_DATA, user.path().string()};
     int failures = 0;
@@ -52,6 +52,6 @@ int main(int count, char** arguments)
             if (failures > 0) break;
         }
     }
-    PlatformDialogs::set_sink({});
+    PlatformDialogs::set_log({});
     return failures > 0;
 }

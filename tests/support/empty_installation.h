@@ -7,18 +7,15 @@
 #include <string>
 #include <vector>
 
-// A folder for an instance that finds no files. What it has to say about that is kept, and nobody is asked.
+// A folder for an instance that finds no files. What it has to say about that is kept.
 struct EmptyInstallation : TemporaryFolder
 {
     EmptyInstallation()
     {
         write("paramdocumentation.xml", "<param-doc/>");
-        PlatformDialogs::set_sink([this](auto, const std::string& message, const std::string&) {
-            messages.push_back(message);
-            return 1;
-        });
+        PlatformDialogs::set_log([this](auto& message, auto&) { messages.push_back(message); });
     }
-    ~EmptyInstallation() { PlatformDialogs::set_sink({}); }
+    ~EmptyInstallation() { PlatformDialogs::set_log({}); }
 
     OvrinStorage::Folders folders() const { return {path().string() + "/", path().string() + "/"}; }
 

@@ -64,12 +64,12 @@ TEST_F(FrontEnd, AnswersWithoutAnInstrument)
 TEST(FrontEndAlone, TellsAHostThatHasNoThreadLeftForIt)
 {
     int messages = 0;
-    PlatformDialogs::set_sink([&](auto&&...) { return ++messages; });
+    PlatformDialogs::set_log([&](auto&&...) { ++messages; });
     vst3::OvrinVst3Processor processor([]() -> std::unique_ptr<Instrument> {
         throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
     });
     EXPECT_EQ(processor.initialize(nullptr), kOutOfMemory);
-    PlatformDialogs::set_sink({});
+    PlatformDialogs::set_log({});
     EXPECT_EQ(messages, 1);
 }
 

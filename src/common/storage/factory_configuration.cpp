@@ -1,18 +1,18 @@
 #include "common/storage/factory_configuration.h"
 
 #include "common/base/xml.h"
-#include "platform/dialogs.h"
+#include "common/storage/messages.h"
 #include "platform/files.h"
 
 #include <cstdio>
 
-void FactoryConfiguration::load(const std::string& data_path)
+void FactoryConfiguration::load(const std::string& data_path, Messages& messages)
 {
     const auto text = platform::read_text(platform::path_from_utf8(data_path + "configuration.xml"));
     if (text && xml::parse(document, *text)) return;
-    PlatformDialogs::showError("Cannot find 'configuration.xml' in path '" + data_path +
-                                   "'. Please reinstall ovrin.",
-                               "Ovrin is not properly installed.");
+    messages.show_error("Cannot find 'configuration.xml' in path '" + data_path +
+                            "'. Please reinstall ovrin.",
+                        "Ovrin is not properly installed.");
 }
 
 TiXmlElement* FactoryConfiguration::get_snapshot_section(const char* name)
@@ -21,7 +21,7 @@ TiXmlElement* FactoryConfiguration::get_snapshot_section(const char* name)
     return section ? section : &xml::add_child(document, name);
 }
 
-void FactoryConfiguration::load_documentation(const std::string& data_path)
+void FactoryConfiguration::load_documentation(const std::string& data_path, Messages& messages)
 {
     const std::string path = data_path + "paramdocumentation.xml";
     const auto text = platform::read_text(platform::path_from_utf8(path));
@@ -34,7 +34,7 @@ void FactoryConfiguration::load_documentation(const std::string& data_path)
     }
     const TiXmlElement* root = xml::child(documentation, "param-doc");
     if (!root) {
-        PlatformDialogs::showError(
+        messages.show_error(
             "Unknown top element in paramdocumentation.xml - not a parameter documentation XML file!",
             "Error");
         return;

@@ -7,6 +7,8 @@
 #include <unordered_map>
 #include <utility>
 
+class Messages;
+
 // What comes with the instrument as XML: the types and snapshots of the menus, default MIDI bindings, and
 // where help on each control is found. It lives as long as the storage, so that menus may keep pointers to
 // its elements.
@@ -14,8 +16,8 @@ class FactoryConfiguration
 {
 public:
     // These tell the user, or the standard output, what is missing.
-    void load(const std::string& data_path);
-    void load_documentation(const std::string& data_path);
+    void load(const std::string& data_path, Messages&);
+    void load_documentation(const std::string& data_path, Messages&);
 
     // "osc" or "fx": the types, each with its snapshots. An empty section when there is none.
     TiXmlElement* get_snapshot_section(const char* name);

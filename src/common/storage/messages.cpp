@@ -1,51 +1,46 @@
 #include "common/storage/messages.h"
 
+#include "platform/dialogs.h"
+
 #include <utility>
 
-void Messages::set_receiver(Receiver next)
+void Messages::show_error(const std::string& text, const std::string& title)
+{
+    PlatformDialogs::log_error(text, title);
+    add({text, title, {}});
+}
+
+void Messages::show_info(const std::string& text, const std::string& title)
+{
+    add({text, title, {}});
+}
+
+void Messages::ask(const std::string& text, const std::string& title, std::function<void(bool yes)> answer)
+{
+    add({text, title, std::move(answer)});
+}
+
+// What happens again while nobody looks is told once, as it was last.
+void Messages::add(Message message)
 {
     const std::lock_guard lock(guard);
-    receiver = std::move(next);
-    if (receiver && postponed) receiver(*std::exchange(postponed, {}));
+    std::erase_if(waiting, [&](const Message& before) {
+        return before.title == message.title && before.text == message.text;
+    });
+    waiting.push_back(std::move(message));
 }
 
-bool Messages::hand_over(Message message) const
+void Messages::withdraw(const std::string& title)
 {
     const std::lock_guard lock(guard);
-    if (receiver) receiver(std::move(message));
-    return bool(receiver);
+    std::erase_if(waiting, [&](const Message& message) { return message.title == title; });
 }
 
-void Messages::show_error(const std::string& text, const std::string& title) const
-{
-    if (!hand_over({PlatformDialogs::Kind::error, text, title, {}})) PlatformDialogs::showError(text, title);
-}
-
-void Messages::show_info(const std::string& text, const std::string& title) const
-{
-    if (!hand_over({PlatformDialogs::Kind::info, text, title, {}})) PlatformDialogs::showInfo(text, title);
-}
-
-void Messages::ask(const std::string& text, const std::string& title,
-                   std::function<void(bool yes)> answer) const
-{
-    if (!hand_over({PlatformDialogs::Kind::question, text, title, answer}))
-        answer(PlatformDialogs::askYesNo(text, title) == 0);
-}
-
-void Messages::ask_when_open(const std::string& text, const std::string& title,
-                             std::function<void(bool yes)> answer)
+std::optional<Messages::Message> Messages::take()
 {
     const std::lock_guard lock(guard);
-    Message question{PlatformDialogs::Kind::question, text, title, std::move(answer)};
-    if (receiver)
-        receiver(std::move(question));
-    else
-        postponed = std::move(question);
-}
-
-void Messages::drop_postponed_question()
-{
-    const std::lock_guard lock(guard);
-    postponed.reset();
+    if (waiting.empty()) return {};
+    Message next = std::move(waiting.front());
+    waiting.pop_front();
+    return next;
 }

@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 
 namespace
 {
-void save(const Messages& messages, const std::optional<fs::path>& file, const std::string& shown_path,
+void save(Messages& messages, const std::optional<fs::path>& file, const std::string& shown_path,
           const std::string& text)
 {
     if (file && platform::write_text(*file, text)) return;

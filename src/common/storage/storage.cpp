@@ -51,11 +51,11 @@ OvrinStorage::OvrinStorage(const Folders& folders)
 {
     rand_engine.set_seed(seed_from_clock());
     find_folders(folders);
-    configuration->load(data_path);
+    configuration->load(data_path, messages);
     load_midi_defaults();
     tell_of_missing_wavetables();
     load_window_wavetable();
-    configuration->load_documentation(data_path);
+    configuration->load_documentation(data_path, messages);
 
     mono_pedal_mode = UserDefaults::get(*this, preferences::mono_pedal_mode);
     if (UserDefaults::get(*this, preferences::uses_mts)) connect_to_mts();

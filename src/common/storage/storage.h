@@ -33,7 +33,7 @@ public:
     explicit OvrinStorage(const Folders&);
     ~OvrinStorage();
 
-    Messages messages; // to the user of this instance
+    mutable Messages messages; // to the user of this instance
 
     // ---- What the player does; written by the engine
     float pitch_bend = 0.f; // -1..1

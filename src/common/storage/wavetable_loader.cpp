@@ -46,7 +46,7 @@ private:
 auto& known_files = *new KnownFiles; // loaders may ask until the very end
 }
 
-bool load_wavetable_file(const fs::path& path, Wavetable& table, const Messages& messages)
+bool load_wavetable_file(const fs::path& path, Wavetable& table, Messages& messages)
 {
     const auto version = platform::version_of(path);
     auto tables = version ? known_files.find(path, *version) : std::nullopt;

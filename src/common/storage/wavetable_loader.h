@@ -58,4 +58,4 @@ private:
 
 // Reads a file into a table that nobody plays, or shares the tables of somebody who has read it. False, with
 // the table as it was, after telling the user why.
-bool load_wavetable_file(const std::filesystem::path&, Wavetable&, const Messages&);
+bool load_wavetable_file(const std::filesystem::path&, Wavetable&, Messages&);

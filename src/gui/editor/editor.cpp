@@ -7,7 +7,6 @@
 #include "gui/editor/control_panel.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "gui/editor/info_window.h"
-#include "gui/editor/message_inbox.h"
 
 #include <algorithm>
 
@@ -16,8 +15,6 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
-    tellWindows([this](const OvrinGUIEditor& other) { inbox = other.inbox; });
-    if (!inbox) inbox = std::make_shared<MessageInbox>(synth.storage.messages);
     windows.push_back(this);
 
     setWantsKeyboardFocus(true);

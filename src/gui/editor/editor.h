@@ -23,7 +23,6 @@
 
 class ControlPanel;
 class InfoWindow;
-class MessageInbox;
 class OvrinSynthesizer;
 class ValueControl;
 
@@ -222,7 +221,6 @@ private:
     WindowZoom limits;
     float zoomFactor = 100.f; // percent
 
-    std::shared_ptr<MessageInbox> inbox;    // of all windows
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;

@@ -32,6 +32,8 @@ bool OvrinGUIEditor::useSkin(std::shared_ptr<Ovrin::UI::Skin> skin)
     currentSkin = std::move(skin);
     bitmapStore = std::make_shared<OvrinBitmaps>();
     const bool is_read = currentSkin->reloadSkin(bitmapStore);
+    if (const auto loop = std::exchange(currentSkin->colorLoop, {}); !loop.empty())
+        synth.storage.messages.show_error(loop, "Skin Configuration Error");
     limits.baseWidth = currentSkin->szx;
     limits.baseHeight = currentSkin->szy;
     limits.levels = currentSkin->zoomLevels;

@@ -11,6 +11,7 @@
 #include "gui/editor/editor.h"
 #include "gui/editor/info_window.h"
 #include "gui/editor/menus/menus.h"
+#include "platform/dialogs.h"
 
 // ---- Edits
 

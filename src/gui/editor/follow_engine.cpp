@@ -9,7 +9,7 @@
 #include "gui/editor/control_panel.h"
 #include "gui/editor/editor.h"
 #include "gui/editor/info_window.h"
-#include "gui/editor/message_inbox.h"
+#include "platform/dialogs.h"
 
 #include <algorithm>
 
@@ -96,8 +96,8 @@ void OvrinGUIEditor::showParameter(int id)
 void OvrinGUIEditor::showMessages()
 {
     if (panels->isQuestionOpen()) return;
-    if (auto message = inbox->take()) {
-        if (message->kind == PlatformDialogs::Kind::question)
+    if (auto message = synth.storage.messages.take()) {
+        if (message->answer)
             panels->ask(message->text, message->title,
                         [answer = std::move(message->answer)] { answer(true); });
         else

@@ -102,6 +102,7 @@ public:
     int szx = default_width, szy = default_height;
     std::vector<int> zoomLevels; // percent, ascending; empty: any
     std::vector<std::shared_ptr<Control>> controls;
+    std::string colorLoop; // what is wrong with its colours, when that is new. Whoever shows it empties it
 
 private:
     static constexpr int default_width = 904, default_height = 569;
@@ -119,14 +120,14 @@ private:
     bool applyClasses(Control&) const;
     void readSettings(const TiXmlElement& globals);
     void readColors(const TiXmlElement& globals);
-    void showColorLoop(const std::string& id, const std::set<std::string>& visited);
+    void tellOfColorLoop(const std::string& id, const std::set<std::string>& visited);
     void readImages(const TiXmlElement& globals, OvrinBitmaps&) const;
     void readImageFolder(const std::string& folder, OvrinBitmaps&) const;
     void readMultiImage(const TiXmlElement&, const std::string& id, OvrinBitmaps&) const;
 
     std::unordered_map<std::string, Attributes> componentClasses;
     std::unordered_map<std::string, juce::Colour> colors;
-    bool colorLoopShown = false; // nobody has to read it twice
+    bool colorLoopTold = false; // nobody has to read it twice
 };
 
 // Texts of skins as settings; letter case doesn't matter.

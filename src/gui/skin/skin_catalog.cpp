@@ -5,7 +5,6 @@
 #include "common/storage/installed_files.h"
 #include "common/storage/storage.h"
 #include "common/storage/user_defaults.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/threads.h"
 
@@ -82,12 +81,12 @@ void SkinCatalog::rescanForSkins(const OvrinStorage& storage)
         if (found != skins.end()) factoryDefault = *found;
     }
     if (factoryDefault.name.empty() && !std::exchange(missingDefaultShown, true))
-        PlatformDialogs::showError("Ovrin Classic skin was not located. This usually means Ovrin is "
-                                   "incorrectly installed or uses an "
-                                   "incompatible set of resources. Ovrin looked in '" +
-                                       storage.data_path + "' and '" + storage.user_data_path +
-                                       "'. Please reinstall Ovrin or remove incompatible resources.",
-                                   "Skin Loading Error");
+        storage.messages.show_error("Ovrin Classic skin was not located. This usually means Ovrin is "
+                                    "incorrectly installed or uses an "
+                                    "incompatible set of resources. Ovrin looked in '" +
+                                        storage.data_path + "' and '" + storage.user_data_path +
+                                        "'. Please reinstall Ovrin or remove incompatible resources.",
+                                    "Skin Loading Error");
 }
 
 // Only menus show names, and reading them takes longer than finding the skins.

@@ -4,7 +4,6 @@
 #include "gui/skin/skin.h"
 #include "gui/skin/skin_catalog.h"
 #include "gui/window/fonts.h"
-#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -63,7 +62,7 @@ CScalableBitmap* load(OvrinBitmaps& bitmaps, const std::string& path, const std:
 bool Skin::reloadSkin(const std::shared_ptr<OvrinBitmaps>& bitmaps)
 {
     Skin next(root, name);
-    next.colorLoopShown = colorLoopShown;
+    next.colorLoopTold = colorLoopTold;
     if (!next.read(*bitmaps)) return false;
     *this = std::move(next);
     return true;
@@ -276,18 +275,18 @@ void Skin::readColors(const TiXmlElement& globals)
         if (color)
             for (const auto& alias : visited) colors[alias] = *color;
         else if (endless.empty())
-            showColorLoop(first, visited);
+            tellOfColorLoop(first, visited);
         if (!color) endless.merge(visited);
     }
 }
 
-void Skin::showColorLoop(const std::string& id, const std::set<std::string>& visited)
+void Skin::tellOfColorLoop(const std::string& id, const std::set<std::string>& visited)
 {
-    std::string message = "Resoving color '" + id +
-                          "' resulted in a loop. Please check the skin definition XML file. "
-                          "Colors which were visited during traversal are: ";
-    for (const auto& color : visited) message += "'" + color + "' ";
-    if (!std::exchange(colorLoopShown, true)) PlatformDialogs::showError(message, "Skin Configuration Error");
+    if (std::exchange(colorLoopTold, true)) return;
+    colorLoop = "Resoving color '" + id +
+                "' resulted in a loop. Please check the skin definition XML file. "
+                "Colors which were visited during traversal are: ";
+    for (const auto& color : visited) colorLoop += "'" + color + "' ";
 }
 
 // ---- Images. They are opened when something draws them.

@@ -82,11 +82,13 @@ TEST_F(FxPresets, StayInTheirFolderAndAreReplacedOnlyWhenAsked)
     UserFxPresets::save("Echo", effect, *storage);
     const auto first = folder.read("user/FXSettings/Delay/Echo.ovrfx");
     effect.p[0].value.f = 1.25f;
-    UserFxPresets::save("Echo", effect, *storage); // the answer is no
-    EXPECT_THAT(take_messages(), ElementsAre(HasSubstr("'Echo' already exists")));
-    EXPECT_EQ(folder.read("user/FXSettings/Delay/Echo.ovrfx"), first);
-    answer_yes = true;
+    while (storage->messages.take()) {
+    }
     UserFxPresets::save("Echo", effect, *storage);
+    const auto question = storage->messages.take();
+    EXPECT_THAT(question.value().text, HasSubstr("'Echo' already exists"));
+    EXPECT_EQ(folder.read("user/FXSettings/Delay/Echo.ovrfx"), first);
+    question->answer(true);
     EXPECT_THAT(folder.read("user/FXSettings/Delay/Echo.ovrfx"), HasSubstr("p0=\"1.25\""));
     EXPECT_EQ(listed(fxt_delay), "Echo; ");
     take_messages();

@@ -8,22 +8,18 @@
 #include <string>
 #include <vector>
 
-// An instance with folders of its own, whose menus and messages are read instead of shown.
+// An instance with folders of its own, whose menus and errors are read instead of shown.
 struct Installation : OpenedMenu
 {
     TemporaryFolder folder;
     std::vector<std::string> messages;
-    bool answer_yes = false;
 
     Installation()
     {
         folder.write("data/paramdocumentation.xml", "<param-doc/>");
-        PlatformDialogs::set_sink([this](auto, const std::string& message, auto&&) {
-            messages.push_back(message);
-            return answer_yes ? 0 : 1;
-        });
+        PlatformDialogs::set_log([this](auto& message, auto&) { messages.push_back(message); });
     }
-    ~Installation() { PlatformDialogs::set_sink({}); }
+    ~Installation() { PlatformDialogs::set_log({}); }
 
     std::unique_ptr<OvrinStorage> start() const
     {

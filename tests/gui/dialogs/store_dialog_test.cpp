@@ -1,6 +1,7 @@
 #include "common/storage/user_defaults.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "open_editor.h"
+#include "platform/dialogs.h"
 
 using namespace testing;
 
@@ -134,8 +135,8 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
 {
     folder.write("Taken", "a file, where a category would be");
     patch.name = "Before";
-    std::string answer;
-    synth.storage.messages.set_receiver([&](const Messages::Message& message) { answer = message.text; });
+    std::string answer; // which the editor may show at any time
+    PlatformDialogs::set_log([&](auto& message, auto&) { answer = message; });
     for (const auto& [name, category, wrong] : {std::tuple("", "Pads", "Please give the patch a name!"),
                                                 {"This/That", "Pads", "name of a file: This/That"},
                                                 {"Fine", "../Pads", "name of a category: "},
@@ -148,6 +149,7 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
         EXPECT_THAT(answer, HasSubstr(wrong));
         EXPECT_EQ(patch.name, "Before");
     }
+    PlatformDialogs::set_log({});
 }
 
 // It would replace the patch that it was opened for.

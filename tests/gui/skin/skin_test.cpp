@@ -89,17 +89,15 @@ TEST(Skin, GivesControlsWhatTheirClassesSay)
 TEST(Skin, ResolvesColours)
 {
     SkinFolder folder;
-    std::vector<std::string> messages;
-    PlatformDialogs::set_sink([&](auto, const std::string& message, const std::string&) {
-        messages.push_back(message);
-        return 1;
-    });
     const char* globals =
         R"(<color id="a" value="$b"/><color id="b" value="c"/><color id="c" value="#10203040"/>
                              <color id="osc.waveform" value="a"/><color id="lost" value="nowhere"/>
                              <color id="vumeter.background" value="round"/><color id="round" value="$vumeter.background"/>)";
     ASSERT_EQ(folder.read(2, globals), "");
+    EXPECT_THAT(std::exchange(folder.skin->colorLoop, {}),
+                AllOf(HasSubstr("resulted in a loop"), HasSubstr("'round'")));
     ASSERT_EQ(folder.read(2, globals), "");
+    EXPECT_EQ(folder.skin->colorLoop, "") << "nobody has to read it twice";
 
     const juce::Colour expected(std::uint8_t(0x10), 0x20, 0x30, std::uint8_t(0x40));
     const struct
@@ -120,8 +118,6 @@ TEST(Skin, ResolvesColours)
     for (const auto& [id, color] : cases)
         EXPECT_EQ(folder.skin->getColor(id).toString(), color.toString()) << id;
     EXPECT_EQ(folder.skin->getColor("round", juce::Colours::blue), juce::Colours::blue);
-    EXPECT_THAT(messages, ElementsAre(AllOf(HasSubstr("resulted in a loop"), HasSubstr("'round'"))));
-    PlatformDialogs::set_sink({});
 }
 
 TEST(Skin, RefusesDamagedOnesAndStaysAsItWas)

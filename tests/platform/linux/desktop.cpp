@@ -20,7 +20,7 @@ TEST(Desktop, AMessageNeverWaitsForItsReader)
     ASSERT_EQ(::pipe(ends), 0);
     const int standard_error = ::dup(STDERR_FILENO);
     ::dup2(ends[1], STDERR_FILENO);
-    for (int i = 0; i < 100; ++i) PlatformDialogs::showError(std::string(2000, 'x'), "Nobody reads this");
+    for (int i = 0; i < 100; ++i) PlatformDialogs::log_error(std::string(2000, 'x'), "Nobody reads this");
     ::dup2(standard_error, STDERR_FILENO);
     for (const int file : {ends[0], ends[1], standard_error}) ::close(file);
 }

@@ -4,6 +4,7 @@
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
 #include "gui/editor/menus/reports.h"
+#include "platform/dialogs.h"
 
 #include <utility>
 

@@ -5,6 +5,7 @@
 #include "gui/editor/menus/menus.h"
 #include "gui/editor/menus/reports.h"
 #include "gui/editor/menus/tuning_files.h"
+#include "platform/dialogs.h"
 #include "platform/files.h"
 
 #include <iostream>
