@@ -47,12 +47,15 @@ double cents(double frequency, double expected)
 
 TEST(StringOscillator, IsInTune)
 {
-    for (float note = 12.f; note < 106.f; note += 8.3f) {
-        OscillatorPlayer player(Sound{"", ot_string, {{exciter, burst_sine}, {balance, string_1}}});
-        player.play(note, 600);
-        EXPECT_NEAR(cents(measure_frequency(player.left, frequency_of(note)), frequency_of(note)), 0., 0.02)
-            << note;
-    }
+    for (const double rate : {48000., 192000.})
+        for (float note = 20.f; note < 106.f; note += 8.3f) {
+            OscillatorPlayer player(Sound{"", ot_string, {{exciter, burst_sine}, {balance, string_1}}});
+            player.context.set_samplerate(float(rate));
+            player.play(note, int(rate / 80.));
+            const double expected = frequency_of(note),
+                         heard = measure_frequency(player.left, expected, 2. * rate);
+            EXPECT_NEAR(cents(heard, expected), 0., 0.02) << note << " at " << rate;
+        }
 }
 
 TEST(StringOscillator, TunesTheSecondString)

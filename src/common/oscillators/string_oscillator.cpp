@@ -23,6 +23,8 @@ enum StringParameter
 // "Exciter": each signal as a burst, then each as a constant one, then the audio input.
 constexpr int first_constant = StringExciter::n_signals, audio_input = 2 * StringExciter::n_signals;
 
+constexpr double no_cut = 4.; // radians per sample: above half the rate
+
 float level_of_burst(float knob)
 {
     return knob < 0.1f ? 5.6234f * knob : std::sqrt(std::sqrt(knob));
@@ -170,8 +172,9 @@ void StringOscillator::set_stiffness()
     if (bass_loss.current == 0.f) bass_filter.reset();
     if (bass_loss.current == 1.f) treble_filter.reset();
     if (bass_loss.target > 0.f) bass_filter.set_low_cut(omega(130.f * std::max(stiffness, 0.f) - 70.f));
+    // A filter costs time, which would lower the pitch: at 0 there is none, however high the rate.
     if (bass_loss.target < 1.f)
-        treble_filter.coeff_lowpass(omega(100.f + 90.f * std::min(stiffness, 0.f)), 0.707);
+        treble_filter.coeff_lowpass(stiffness < 0.f ? omega(100.f + 90.f * stiffness) : no_cut, 0.707);
     stiffness_lag.process();
 }
 
