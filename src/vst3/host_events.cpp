@@ -86,18 +86,20 @@ namespace
 struct ControllerValue
 {
     int32 sample;
-    int32 turn;       // among those that the controller has for this moment
-    bool is_data;     // or whatever else: the numbers of registered parameters come first
-    std::size_t rest; // the host's order
+    int32 turn; // among those that the controller has for this moment
+    int rank;
+    std::size_t place; // the host's order
     int id;
     ParamValue value;
 
     auto operator<=>(const ControllerValue&) const = default;
 };
 
-bool is_number(int controller)
+// The number of a registered parameter comes before its data, whose last part completes it.
+int rank_of(int controller)
 {
-    return controller >= kCtrlNRPNSelectLSB && controller <= kCtrlRPNSelectMSB;
+    if (controller >= kCtrlNRPNSelectLSB && controller <= kCtrlRPNSelectMSB) return 0;
+    return controller == kCtrlDataEntryLSB ? 2 : 1;
 }
 }
 
@@ -125,7 +127,7 @@ void HostEvents::dispatchControllers(int32 limit)
             turn = std::exchange(last_sample, sample) == sample ? turn + 1 : 0;
             if (sample < controlled_until || sample >= limit) continue;
             if (waiting == values.size()) dispatch_waiting();
-            values[waiting] = {sample, turn, !is_number(midi_controller(id)), waiting, id, value};
+            values[waiting] = {sample, turn, rank_of(midi_controller(id)), waiting, id, value};
             ++waiting;
         }
     }

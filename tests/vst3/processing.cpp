@@ -85,12 +85,13 @@ TEST_F(FrontEnd, ControllersComeInOrder)
     const struct
     {
         int controller, offset, value;
-    } values[] = {{6, 9, 15},  {6, 20, 7},    {100, 9, 6}, {100, 9, 127},
-                  {101, 9, 0}, {101, 9, 127}, {64, 8, 127}};
+    } values[] = {{38, 9, 3},    {6, 9, 15},  {6, 20, 7},    {100, 9, 6},
+                  {100, 9, 127}, {101, 9, 0}, {101, 9, 127}, {64, 8, 127}};
     for (const auto& v : values) call.changes.add(midi_id(v.controller), v.offset, v.value / 127.);
     processor.process(call.data);
-    EXPECT_EQ(engine->take_notes(), "block; cc 0 64 127; cc 0 100 6; cc 0 101 0; cc 0 6 15; cc 0 100 127; "
-                                    "cc 0 101 127; cc 0 6 7");
+    EXPECT_EQ(engine->take_notes(),
+              "block; cc 0 64 127; cc 0 100 6; cc 0 101 0; cc 0 6 15; cc 0 38 3; cc 0 100 127; "
+              "cc 0 101 127; cc 0 6 7");
 }
 
 TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
