@@ -17,6 +17,7 @@ OvrinSynthesizer::PlayingScenes OvrinSynthesizer::scenes_of(int channel, int key
 void OvrinSynthesizer::press_key(int channel, int key, int velocity, float detune_cents)
 {
     if (storage.mts_connected && storage.mts_client.should_filter(key, channel)) return;
+    release_stopped_scenes(playing_scenes()); // the next block would end this note with them
     const PlayingScenes plays = scenes_of(channel, key);
     for (int scene = 0; scene < n_scenes; ++scene)
         if (plays.scene[scene]) players[scene].press(channel, key, velocity, detune_cents * 0.01f);
@@ -26,6 +27,7 @@ void OvrinSynthesizer::press_key(int channel, int key, int velocity, float detun
 void OvrinSynthesizer::release_key(int channel, int key, int velocity)
 {
     for (ScenePlayer& player : players) player.release(channel, key, velocity);
+    poly_aftertouch(channel, key, 0); // for the next finger
 }
 
 void OvrinSynthesizer::poly_aftertouch(int, int key, int value)

@@ -19,6 +19,21 @@ bool is_fingered(int play_mode)
     return play_mode == pm_mono_fingered || play_mode == pm_mono_single_trigger_fingered;
 }
 
+ControllerModulationSource& controller_of(const SceneStorage& settings, int source)
+{
+    return static_cast<ControllerModulationSource&>(*settings.modsources[source]);
+}
+
+// Before the first note: nobody has heard where they come from.
+void settle_controllers(const SceneStorage& settings)
+{
+    for (int source = 0; source < n_modsources; ++source) {
+        if (!modulation_source_info(source).is_scene_controller()) continue;
+        ControllerModulationSource& controller = controller_of(settings, source);
+        controller.set_at_once(controller.get_target());
+    }
+}
+
 enum NotePriority
 {
     legacy_priority, // high, but a new note always sounds
@@ -97,6 +112,7 @@ void ScenePlayer::start_latched()
 void ScenePlayer::release_latched()
 {
     if (play_mode() != pm_latch) return;
+    keys.clear();
     for (OvrinVoice* voice : voices)
         if (voice->is_gated()) voice->release();
 }
@@ -105,7 +121,7 @@ void ScenePlayer::stop()
 {
     free_voices();
     steps.reset();
-    keys.clear();
+    std::ranges::fill(storage.poly_aftertouch[scene], 0.f);
     last_key.reset();
 }
 
@@ -114,6 +130,7 @@ void ScenePlayer::stop()
 void ScenePlayer::start_note(const Key& key, bool is_struck)
 {
     set_key_sources();
+    if (voices.empty()) settle_controllers(settings);
     refresh_values(); // the scene may have been silent for long, or its keys move its parameters
     if (!first_gated_voice()) restart_lfos();
     for (int source = ms_random_bipolar; source <= ms_alternate_unipolar; ++source)
@@ -274,8 +291,8 @@ void ScenePlayer::set_key_sources()
     if (!latest) return;
 
     const auto set = [this](int source, const Key* key) {
-        static_cast<ControllerModulationSource*>(settings.modsources[source])
-            ->set_at_once(float(key->number - settings.ktrkroot.value.i) * (1.f / 12.f));
+        controller_of(settings, source)
+            .set_at_once(float(key->number - settings.ktrkroot.value.i) * (1.f / 12.f));
     };
     set(ms_lowest_key, lowest);
     set(ms_highest_key, highest);

@@ -117,5 +117,6 @@ void ScenePlayer::free_ended_voices()
 
 void ScenePlayer::free_voices()
 {
+    keys.clear(); // or the next ones would give way to what nobody hears
     free_if([](const OvrinVoice&) { return true; });
 }

@@ -141,7 +141,7 @@ void OvrinVoice::follow_channel()
         pressure.set_at_once(channel.pressure);
 
     if (scene.modsource_used[ms_polyaftertouch]) {
-        poly_aftertouch.set_target(storage.poly_aftertouch[scene_index][note.key]);
+        if (is_touched) poly_aftertouch.set_target(storage.poly_aftertouch[scene_index][note.key]);
         poly_aftertouch.process_block();
     }
 }
@@ -296,6 +296,9 @@ void OvrinVoice::wire_fm()
 void OvrinVoice::let_go(int velocity)
 {
     release_velocity = velocity;
+    if (!is_touched) return;
+    is_touched = false;
+    poly_aftertouch.set_target(storage.poly_aftertouch[scene_index][note.key]);
     if (plays_main_channel()) return;
     last_touch = *note.voice_channel; // which belongs to the next finger from now on
     note.voice_channel = &last_touch;

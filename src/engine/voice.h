@@ -150,6 +150,7 @@ private:
     bool gate = true, fast_released = false, ended = false;
     int blocks = 0, released_blocks = 0;
     int release_velocity = 0;
+    bool is_touched = true;      // the key is down
     MidiChannelState last_touch; // of the finger that has left
 
     // Pitch, in semitones

@@ -90,6 +90,7 @@ void OvrinVoice::slide_to(int key, int channel, const MidiChannelState& state)
     note.key = key;
     note.channel = channel;
     note.voice_channel = &state;
+    is_touched = true;
     mpe_bend.set_at_once(float(state.pitch_bend) / 8192.f);
     start_glide(from - note_pitch());
 }

@@ -251,6 +251,21 @@ TEST(Expression, ControllersWithoutAnUpperZoneKeepTheLowerOne)
     EXPECT_NEAR(player.key_now(), 66.f, 0.02f);
 }
 
+// Hosts send both in one moment. Nobody has heard the bend before.
+TEST(Expression, TheFirstNoteBeginsWithTheBendOfItsMoment)
+{
+    for (const int scene : {0, 1}) {
+        Player player;
+        player.synth.pitch_bend(0, 8191);
+        player.play(0.1f);
+        player.synth.pitch_bend(0, 0);
+        player.set(player.patch.scene_active, scene);
+        player.synth.play_note(0, 96, 100, 0.f);
+        player.play(0.02f);
+        EXPECT_NEAR(Player::key(player.heard), 96.f, 0.02f) << scene;
+    }
+}
+
 TEST(Expression, GlidesGoOnFromWhereTheyAre)
 {
     Player player;

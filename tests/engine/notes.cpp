@@ -163,6 +163,34 @@ TEST(Notes, LatchedNotesStayInTheirScene)
     EXPECT_EQ(player.key_now(), silence);
 }
 
+// Which ends the latched one, and only that.
+TEST(Notes, BeginInTheMomentOfAnotherPlayMode)
+{
+    Player player;
+    player.set(player.patch.scene[0].polymode, pm_latch);
+    player.play(0.1f);
+    player.set(player.patch.scene[0].polymode, pm_poly);
+    player.synth.play_note(0, 64, 100, 0.f);
+    EXPECT_NEAR(player.key_now(), 64.f, 0.01f);
+}
+
+// Held keys have no priority in one that was left and comes back.
+TEST(Notes, EndWithTheirScene)
+{
+    Player player;
+    player.set(player.patch.scenemode, sm_dual);
+    player.set(player.patch.scene[1].polymode, pm_mono);
+    player.patch.scene[1].mono_voice_priority = 2; // high
+    player.synth.play_note(0, 72, 100, 0.f);
+    player.play(0.01f);
+    player.set(player.patch.scenemode, sm_single);
+    player.play(0.1f);
+    player.set(player.patch.scene_active, 1);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.play(0.1f);
+    EXPECT_NEAR(Player::key(player.scene_heard[1]), 60.f, 0.01f);
+}
+
 TEST(Notes, FindTheirScene)
 {
     const struct
