@@ -96,11 +96,15 @@ void Controllers::centre_channels()
     }
 }
 
-// What only MPE can move would stay where it is for good.
+// MPE is on while one of its zones has members. What only MPE can move would stay where it is for good.
+void Controllers::set_zones(Zones next)
+{
+    if (std::exchange(zones, next).any() && !next.any()) centre_channels();
+}
+
 void Controllers::follow_mpe_switch()
 {
-    const bool mpe = storage.mpe_enabled;
-    if (std::exchange(mpe_was_enabled, mpe) && !mpe) centre_channels();
+    if (const bool mpe = storage.mpe_enabled; mpe != zones.any()) set_zones({.lower = mpe});
 }
 
 // By the registered parameters that mean the instrument itself.
@@ -108,10 +112,13 @@ void Controllers::configure(int channel, int value)
 {
     const MidiChannelState& state = channel_state[channel];
     if (state.nrpn_selected) return;
-    constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6, upper_zone = 15;
-    const bool ends_upper_zone = channel == upper_zone && value == 0; // the lower one stays
-    if (state.rpn.number() == mpe_configuration && !ends_upper_zone)
-        storage.mpe_enabled = value > 0;
+    constexpr int pitch_bend_sensitivity = 0, mpe_configuration = 6, upper_main_channel = 15;
+    if (state.rpn.number() == mpe_configuration) {
+        Zones next = zones;
+        (channel == upper_main_channel ? next.upper : next.lower) = value > 0;
+        set_zones(next);
+        storage.mpe_enabled = next.any();
+    }
     else if (state.rpn.number() == pitch_bend_sensitivity && channel == 1)
         storage.set_mpe_pitch_bend_range(value);
 }

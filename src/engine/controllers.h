@@ -24,6 +24,12 @@ public:
     void follow_mpe_switch(); // which the user or a project may have turned
 
 private:
+    struct Zones // of MPE: which of them have members
+    {
+        bool lower = false, upper = false;
+        bool any() const { return lower || upper; }
+    };
+    void set_zones(Zones);
     void configure(int channel, int value);
     void apply_learned(int controller_id, float value);
     void learn(int controller_id);
@@ -33,5 +39,5 @@ private:
     InstrumentParameters& parameters;
     EditorSync& editor;
     MidiChannels channel_state;
-    bool mpe_was_enabled = false; // when audio last looked
+    Zones zones; // as audio last saw them
 };

@@ -240,15 +240,22 @@ TEST(Expression, ANoteStaysWhereItsFingerLeftIt)
     }
 }
 
-TEST(Expression, ControllersWithoutAnUpperZoneKeepTheLowerOne)
+// Sequencers and controllers name the members of both zones, often 0 for the upper one.
+TEST(Expression, MpeIsOnWhileAZoneHasMembers)
 {
-    Player player;
-    set_mpe(player);
-    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 0}})
-        player.synth.channel_controller(15, controller, value);
-    player.synth.play_note(3, 60, 100, 0.f);
-    player.synth.pitch_bend(3, 1024);
-    EXPECT_NEAR(player.key_now(), 66.f, 0.02f);
+    const struct
+    {
+        std::vector<std::pair<int, int>> zones; // main channel, members
+        bool is_on;
+    } cases[] = {{{{0, 15}, {15, 0}}, true},  {{{15, 0}, {0, 15}}, true},        {{{15, 7}}, true},
+                 {{{15, 7}, {15, 0}}, false}, {{{0, 7}, {15, 7}, {0, 0}}, true}, {{{0, 15}, {0, 0}}, false}};
+    for (const auto& c : cases) {
+        Player player;
+        for (const auto& [channel, members] : c.zones)
+            for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, members}})
+                player.synth.channel_controller(channel, controller, value);
+        EXPECT_EQ(player.synth.storage.mpe_enabled, c.is_on) << &c - cases;
+    }
 }
 
 // Hosts send both in one moment. Nobody has heard the bend before.
