@@ -125,19 +125,37 @@ TEST(Tape, HeadLosesTreble)
     EXPECT_NEAR(gain_at(bumpy, 152.4), 23.05, 0.3);
 }
 
+// Worn tape goes on hissing when nobody plays any more, for two seconds, and fades within another.
+TEST(Tape, HissFadesAfterTheMusic)
+{
+    for (const float rate : {48000.f, 192000.f}) {
+        EffectPlayer player(fxt_tape, {{depth, 1.f}, {amount, 0.5f}}, rate);
+        const auto hiss = [&](float seconds, bool input_active = false) {
+            std::vector<float> heard;
+            while (float(heard.size()) < seconds * rate) {
+                alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+                player.place.process(left, right, input_active);
+                heard.insert(heard.end(), left, left + BLOCK_SIZE);
+            }
+            return rms(heard);
+        };
+        const double full = hiss(1.f, true);
+        EXPECT_NEAR(decibels(hiss(1.9f) / full), 0., 1.);
+        hiss(0.5f);
+        EXPECT_NEAR(decibels(hiss(0.2f) / full), -6., 1.);
+        hiss(0.3f);
+        EXPECT_LT(decibels(hiss(0.05f) / full), -20.) << rate;
+        hiss(0.1f);
+        EXPECT_EQ(hiss(0.1f), 0.);
+    }
+}
+
 TEST(Tape, WearBringsNoiseAndDropouts)
 {
     // 0.25 peak to peak through a low pass at 2 kHz
     Section hissing(depth, {{depth, 1.f}, {amount, 0.5f}});
     hissing.play_silence(3000);
     EXPECT_NEAR(decibels(rms(hissing.left)), decibels(0.25 / std::sqrt(12.) * std::sqrt(0.1163)), 0.7);
-    const auto sounds = [&](bool input_active) {
-        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-        return hissing.place.process(left, right, input_active);
-    };
-    EXPECT_TRUE(sounds(true));
-    for (int block = 0; block < 3000; ++block) sounds(false);
-    EXPECT_FALSE(sounds(false)) << "nobody plays any more";
 
     // Crinkled stretches are duller than clean ones
     Section chewed(depth, {{depth, 1.f}, {amount, 0.f}});

@@ -83,6 +83,7 @@ public:
     virtual void process(float* left, float* right) = 0;
     virtual void process_controls_only() {} // keeps modulators moving while no audio is processed
     virtual int ringout_blocks() const { return never; }    // how long it is heard after its input
+    virtual int fading_blocks() const { return 1; }         // the last of them: it fades out
     virtual bool sounds_by_itself() const { return false; } // it may at any time, so it doesn't rest
 
 protected:

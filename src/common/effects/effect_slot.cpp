@@ -406,8 +406,10 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
     effect->process(left, right);
     const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
     if (left_failed || right_failed) reset();
-    const bool ends = ringout != Effect::never && silent_blocks > 0 && silent_blocks + 1 >= ringout;
-    if (ends) fade_out(left, right); // with full feedback, some would go on for longer
+    // What sounds for longer than that, as some do with full feedback, doesn't just stop.
+    const int remaining = ringout - silent_blocks, fading = effect->fading_blocks();
+    if (ringout != Effect::never && silent_blocks > 0 && remaining <= fading)
+        fade(left, right, float(remaining) / float(fading), float(remaining - 1) / float(fading));
     if (!input_active) {
         const float level =
             std::max(get_absmax_block(left, BLOCK_QUADS), get_absmax_block(right, BLOCK_QUADS));

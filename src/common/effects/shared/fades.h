@@ -4,22 +4,18 @@
 
 // What is switched while sound plays must not click.
 
-// The first block of what goes into an empty delay line: it would come out with a step.
-inline void fade_in(float* left, float* right)
+inline void fade(float* left, float* right, float from, float to)
 {
     BlockLinearInterpolator level;
-    level.restart_at(0.f);
-    level.set_target(1.f);
+    level.restart_at(from);
+    level.set_target(to);
     level.multiply_2_blocks(left, right, BLOCK_QUADS);
 }
 
-// The last block of what would go on.
-inline void fade_out(float* left, float* right)
+// The first block of what goes into an empty delay line: it would come out with a step.
+inline void fade_in(float* left, float* right)
 {
-    BlockLinearInterpolator level;
-    level.restart_at(1.f);
-    level.set_target(0.f);
-    level.multiply_2_blocks(left, right, BLOCK_QUADS);
+    fade(left, right, 0.f, 1.f);
 }
 
 // For changes that only silence allows: the sound goes, the change is made, the sound comes back.
