@@ -29,8 +29,8 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
                          .withInput("Input", stereo)
                          .withOutput("Output", stereo)
                          .withInput("Sidechain", stereo)),
-      storage(folders), controls(storage.get_patch().fx[1]), sounding(storage, storage.get_patch().fx[0]),
-      builder("ovrin effects", [this] {
+      storage(folders), controls(storage.get_patch().fx[1]),
+      sounding(storage, storage.get_patch().fx[0], EffectSlot::on_a_track), builder("ovrin effects", [this] {
           const std::lock_guard looking(storage.patch_mutex);
           sounding.work();
       })
@@ -284,6 +284,7 @@ void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
     cutter.clear();
     sounding.finish();
     sounding.follow_samplerate();
+    effectLatency = sounding.latency();
 }
 
 void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
@@ -304,6 +305,7 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
                     .side_right = sides > 0 ? side_chain.getReadPointer(std::min(1, sides - 1)) : nullptr},
                    buffer.getNumSamples(), storage.audio_in_non_os,
                    [&](float* left, float* right) { playBlock(left, right, is_on); });
+    effectLatency = sounding.latency();
     if (latency() != known_latency) news.set(Layout::type); // for the host to come by and ask
 }
 

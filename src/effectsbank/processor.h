@@ -43,7 +43,7 @@ public:
     // What the bank has changed by itself. The host is to hear of it with the same call: whatever it sets
     // after that holds.
     ChangedParameters takeNews() { return std::exchange(news, {}); }
-    int latency() const { return cutter.latency(); }
+    int latency() const { return cutter.latency() + effectLatency; } // samples
 
     // ---- For the host
     void prepareToPlay(double samplerate, int block_size) override;
@@ -110,7 +110,7 @@ private:
     ChangedParameters untold;                                // that changed on our side
     bool soundIsBehind = false;                              // the controls have changed since
 
-    std::atomic<int> controlRevision{0};
+    std::atomic<int> controlRevision{0}, effectLatency{0};
     std::atomic<bool> startsAnew{false};        // nothing of the last buffer is to be heard
     std::atomic<bool> hasPlayed{false};         // since the window asked
     ChangedParameters automated, news, gliding; // the audio thread's own. The last: with values in between

@@ -66,11 +66,17 @@ TEST(EffectsBankSound, KeepsNothingAfterAReset)
 
 TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
 {
-    for (const int length : {480, 100}) {
-        Bank bank(fxt_ring_modulator);
+    const struct
+    {
+        int type, length, latency;
+    } cases[] = {{fxt_ring_modulator, 480, 0},
+                 {fxt_ring_modulator, 100, BLOCK_SIZE},
+                 {fxt_conditioner, 480, 128}, // it looks ahead
+                 {fxt_conditioner, 100, 128 + BLOCK_SIZE}};
+    for (const auto& [type, length, late] : cases) {
+        Bank bank(type);
         for (int i = 0; i < 100; ++i) bank.play(length, i < 10); // it fades out
-        const int late = bank.bank.latency();
-        EXPECT_EQ(late, length % BLOCK_SIZE ? BLOCK_SIZE : 0);
+        EXPECT_EQ(bank.bank.latency(), late);
         for (std::size_t i = bank.played - 1000; i < bank.played; ++i)
             ASSERT_EQ(bank.left[i], float(Bank::input(0, i - late)));
     }

@@ -83,9 +83,14 @@ void CombulatorEffect::process(float* left, float* right)
     mix_combs(filtered, wet[0], wet[1]);
     downsampler.downsample_block(wet[0], wet[1], BLOCK_SIZE_OVERSAMPLED);
     colour(wet[0], wet[1]);
-    constexpr float colouring = 42e-6f; // seconds that its low-pass takes, where it is highest
-    output.set(limited_value(mix), LateMix::resampling + int(colouring * storage->samplerate));
+    output.set(limited_value(mix), latency());
     output.process(wet[0], wet[1], left, right);
+}
+
+int CombulatorEffect::latency() const
+{
+    constexpr float colouring = 42e-6f; // seconds that the tone's low-pass takes, where it is highest
+    return LateMix::resampling + int(colouring * storage->samplerate);
 }
 
 void CombulatorEffect::add_noise(float* left, float* right)

@@ -19,6 +19,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
+    int latency() const override;
 
 private:
     enum Parameters

@@ -85,6 +85,7 @@ public:
     virtual int ringout_blocks() const { return never; }    // how long it is heard after its input
     virtual int fading_blocks() const { return 1; }         // the last of them: it fades out
     virtual bool sounds_by_itself() const { return false; } // it may at any time, so it doesn't rest
+    virtual int latency() const { return 0; }               // samples that all its sound comes late
 
 protected:
     // The value of this block.

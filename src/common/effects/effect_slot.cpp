@@ -112,6 +112,7 @@ void EffectSetting::write_to(FxStorage& slot) const
 EffectSlot::EffectSlot(SoundContext& storage, FxStorage& slot, Place place)
     : storage(storage), slot(slot), place(place)
 {
+    if (place == on_a_track) input.restart();
 }
 
 int EffectSlot::request(const EffectSetting& setting)
@@ -326,6 +327,7 @@ void EffectSlot::follow_samplerate()
     const std::lock_guard lock(requests);
     if (next) next->init();
     if (effect) effect->init();
+    if (place == on_a_track) input.restart();
     begin_silent();
     presence.restart();
 }
@@ -349,6 +351,7 @@ static constexpr float inaudible = 0.001f;
 
 bool EffectSlot::process(float* left, float* right, bool input_active, bool is_on)
 {
+    if (place == on_a_track) input.write(left, right);
     if (!*this) {
         presence.restart_at(0.f);
         return pass(left, right, input_active);
@@ -370,9 +373,10 @@ bool EffectSlot::process(float* left, float* right, bool input_active, bool is_o
     return may_sound || input_active;
 }
 
-bool EffectSlot::pass(float* left, float* right, bool input_active) const
+bool EffectSlot::pass(float* left, float* right, bool input_active)
 {
-    if (place == in_the_way) return input_active;
+    if (place == on_a_track) input.read(latency(), left, right);
+    if (place != on_a_side) return input_active;
     clear_block(left, BLOCK_QUADS);
     clear_block(right, BLOCK_QUADS);
     return false;

@@ -2,6 +2,7 @@
 
 #include "common/dsp/ramp.h"
 #include "common/effects/effect.h"
+#include "common/effects/shared/late_mix.h"
 
 #include <array>
 #include <atomic>
@@ -48,6 +49,7 @@ public:
     enum Place
     {
         in_the_way, // without an effect, the sound goes on as it came
+        on_a_track, // likewise, but as late as with the effect: the host makes up for it
         on_a_side   // without an effect there is silence
     };
     EffectSlot(SoundContext&, FxStorage&, Place = in_the_way);
@@ -93,6 +95,7 @@ public:
     // ---- On the audio thread
     void reset();
     explicit operator bool() const { return effect && !awaits_new; } // has something to play
+    int latency() const { return effect ? effect->latency() : 0; }
 
     // One block in place; returns whether there may be output. Nothing clicks: what is switched off, or makes
     // room for another effect, fades out first. It ends its tails then, and begins silent when it comes back.
@@ -136,13 +139,14 @@ private:
     void begin_silent();
     bool run(float* left, float* right, bool input_active);
     bool has_rung_out(int ringout) const;
-    bool pass(float* left, float* right, bool input_active) const;
+    bool pass(float* left, float* right, bool input_active);
 
     SoundContext& storage;
     FxStorage& slot;
     const Place place;
     std::unique_ptr<Effect> effect;
     BlockLinearInterpolator presence; // of the effect in the sound
+    LateSound input;                  // on a track
     bool has_played = false;          // since its last reset
     int silent_blocks = 0;            // at the input, up to now
     int quiet_blocks = 0;             // also at the output, where it isn't known how long the effect rings

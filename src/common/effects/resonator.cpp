@@ -56,7 +56,7 @@ void ResonatorEffect::process(float* left, float* right)
 
     output_ramp.set_target_smoothed(db_to_linear(value(output_gain)));
     output_ramp.multiply_2_blocks(wet[0], wet[1], BLOCK_QUADS);
-    output.set(limit_range(value(mix), -1.f, 1.f), LateMix::resampling);
+    output.set(limit_range(value(mix), -1.f, 1.f), latency());
     output.process(wet[0], wet[1], left, right);
 }
 

@@ -98,8 +98,12 @@ void TapeEffect::process(float* left, float* right)
             degrade.process(l, r, worn, age, spread);
         });
 
-    output.set(limited_value(mix),
-               (is_on(drive) ? LateMix::resampling : 0) + (is_on(speed) ? loss.latency() : 0));
+    output.set(limited_value(mix), latency());
     output.process(wet_left, wet_right, left, right);
+}
+
+int TapeEffect::latency() const
+{
+    return (is_on(drive) ? LateMix::resampling : 0) + (is_on(speed) ? loss.latency() : 0);
 }
 }

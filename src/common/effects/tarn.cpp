@@ -60,7 +60,7 @@ void TARNEffect::process(float* left, float* right)
     log2_slope.set_target_smoothed(fast_log2(slope));
     make_up.set_target_smoothed(oversampler.factor * db_to_linear((slope - 1.f) * threshold_db / 12.f - 1.f));
     flipped.set_target_smoothed(slot->p[flip].value.b ? 1.f : 0.f);
-    output.set(limited_value(mix), LateMix::resampling);
+    output.set(limited_value(mix), latency());
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     oversampler.up(left, right);
