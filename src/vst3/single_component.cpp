@@ -1,6 +1,7 @@
 #include "vst3/single_component.h"
 
 #include <algorithm>
+#include <string>
 
 namespace vst3
 {

@@ -29,11 +29,6 @@ double longest_step()
     return text ? std::atof(text) : slowness;
 }
 
-double seconds_of(const timespec& time)
-{
-    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
-}
-
 double now()
 {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
@@ -142,6 +137,6 @@ double Watchdog::Watched::used_seconds() const
     return 0.;
 #else
     timespec time;
-    return clock_gettime(clock, &time) == 0 ? seconds_of(time) : 0.;
+    return clock_gettime(clock, &time) == 0 ? double(time.tv_sec) + 1e-9 * double(time.tv_nsec) : 0.;
 #endif
 }

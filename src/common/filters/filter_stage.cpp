@@ -12,7 +12,7 @@
 namespace
 {
 // "Wide" while both sides are the same: one of them is enough.
-constexpr auto wide_mono = FilterConfiguration(fc_wide + 1);
+constexpr int wide_mono = fc_wide + 1;
 constexpr int configuration_count = wide_mono + 1;
 
 struct Routines // null where there is none
@@ -26,7 +26,7 @@ constexpr int most_groups = 8; // at once: all they need stays in the first-leve
 
 // Takes all groups through the stage, sample by sample. Signals have one entry for each group. Without
 // feedback no sample waits for the one before it to leave the stage, and the processor works on several.
-template <FilterConfiguration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
+template <int configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
 class Stage
 {
 public:
@@ -205,7 +205,7 @@ private:
 
 using RenderFunction = void (*)(QuadFilterState*, int count, const Routines&, f4* left, f4* right);
 
-template <FilterConfiguration configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
+template <int configuration, bool has_a, bool has_shaper, bool has_b, bool feeds_back>
 void render(QuadFilterState* groups, int count, const Routines& routines, f4* left, f4* right)
 {
     Stage<configuration, has_a, has_shaper, has_b, feeds_back && configuration != fc_serial1>(groups, count,
@@ -217,7 +217,7 @@ void render(QuadFilterState* groups, int count, const Routines& routines, f4* le
 template <int... index> RenderFunction find_render_function(int wanted, std::integer_sequence<int, index...>)
 {
     static constexpr RenderFunction functions[] = {
-        render<FilterConfiguration(index / 16), (index & 8) != 0, (index & 4) != 0, (index & 2) != 0,
+        render<index / 16, (index & 8) != 0, (index & 4) != 0, (index & 2) != 0,
                (index & 1) != 0>...};
     return functions[wanted];
 }
