@@ -7,6 +7,7 @@ libraries_folder=~/.cache/ovrin
 build_library() {
     local name=$1 folder=$2 log=$work/$1.log
     shift 2
+    echo "  $name"
     cmake -S "$folder" -B "$work/build-$name" -G Ninja -DCMAKE_BUILD_TYPE=Release -DCMAKE_INSTALL_PREFIX="$work/made" \
         -DBUILD_SHARED_LIBS=OFF -DCMAKE_POSITION_INDEPENDENT_CODE=ON "${system_settings[@]}" "$@" >"$log" 2>&1 &&
         cmake --build "$work/build-$name" --target install >>"$log" 2>&1 || {
@@ -15,17 +16,18 @@ build_library() {
     }
 }
 
-# Debian's sources, with package lists of our own: the machine's set-up stays as it is.
+# The system's sources, with package lists of our own: the machine's set-up stays as it is.
 fetch_sources() {
     local list options
     mkdir -p "$work"/{lists/partial,parts}
-    for list in /etc/apt/sources.list.d/debian.sources /etc/apt/sources.list; do
+    for list in /etc/apt/sources.list.d/{debian,ubuntu}.sources /etc/apt/sources.list; do
         [[ ! -e $list ]] || sed 's/^Types:.*/Types: deb-src/; s/^deb /deb-src /' "$list" >"$work/parts/${list##*/}"
     done
-    [[ ! -e $work/parts/sources.list ]] || mv "$work/parts/sources.list" "$work/parts/debian.list"
+    [[ ! -e $work/parts/sources.list ]] || mv "$work/parts/sources.list" "$work/parts/system.list"
     options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$work/parts"
              -o Dir::State::lists="$work/lists" -o Acquire::Retries=3)
-    apt-get "${options[@]}" update && (cd "$work" && apt-get "${options[@]}" source "$@")
+    apt-get "${options[@]}" update || true # some list may fail that none of these comes from
+    (cd "$work" && apt-get "${options[@]}" source "$@")
 }
 
 # The two that every system's modules carry.
@@ -53,7 +55,7 @@ make_libraries() (
     work=$(mktemp -d)
     trap 'rm -rf "$work"' EXIT
     chmod 755 "$work" # apt reads its lists as another user
-    echo "Making the libraries for $system"
+    echo "Making the libraries for $system, from sources of the system's packages"
     fetch_sources tinyxml libsamplerate "$@" >"$work/sources.log" 2>&1 || {
         tail "$work/sources.log" >&2
         exit 1

@@ -1,4 +1,9 @@
 # Sourced by the commands beside it: goes to the repository's top folder and installs the packages that the build misses.
+if [[ " $*" == *" -"* ]]; then # --help: what stands at the top of the command
+    sed -n '2,/^[^#]/s/^# \?//p' "$0"
+    exit
+fi
+called_from=$PWD
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 source scripts/libraries.sh
 
@@ -14,7 +19,7 @@ install_missing_packages() {
     [[ ${#missing[@]} -eq 0 ]] && return
     echo "Installing ${missing[*]}"
     [[ $EUID -eq 0 ]] || as_root=(sudo)
-    "${as_root[@]}" apt-get -q update
+    "${as_root[@]}" apt-get -q update || true # some list may fail that none of these comes from
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
         apt-get -q -y -o DPkg::Lock::Timeout=300 install --no-install-recommends "${missing[@]}"
 }
@@ -24,6 +29,12 @@ build() {
     local preset=$1 began=$SECONDS
     shift
     [[ $preset != windows ]] || source scripts/setup-windows.sh
+    local folder=build-$preset
+    [[ $preset != release ]] || folder=build
+    if [[ -e $folder/CMakeCache.txt ]] && ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt"; then
+        echo "$PWD/$folder was made for another folder. Remove it and try again" >&2
+        exit 1
+    fi
     cmake --preset "$preset"
     cmake --build --preset "$preset" ${1:+--target "$@"}
     echo "The $preset build took $((SECONDS - began)) seconds"
