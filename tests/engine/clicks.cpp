@@ -72,6 +72,14 @@ TEST(Clicks, AreNotHeard)
              scene.adsr[0].attack.value.f = -5.f; // 31 ms
          },
          [](Player& p, SceneStorage&) { p.synth.play_note(0, 57, 100, 0.f); }},
+        {"retriggering glide",
+         [](Player& p, SceneStorage& scene) {
+             p.set(scene.polymode, pm_mono_single_trigger);
+             scene.portamento.value.f = -4.f; // 62 ms
+             scene.portamento.porta_retrigger = true;
+             scene.adsr[0].attack.value.f = -5.f;
+         },
+         [](Player& p, SceneStorage&) { p.synth.play_note(0, 60, 100, 0.f); }},
         {"all notes off", {}, [](Player& p, SceneStorage&) { p.synth.all_notes_off(); }},
         {"project",
          {},

@@ -28,13 +28,13 @@ void AdsrEnvelope::assign(SoundContext& context, const ADSRStorage& adsr, const 
 
 void AdsrEnvelope::attack()
 {
+    rest = get_output();
     stage = attacking;
     ended = false;
     phase = 0.f;
     release_level = 1.f;
     charge = last_charge = 0.f;
     discharges = false;
-    set_output(0.f);
     if (local(settings->attack) - settings->attack.min_value.f < 0.01f) {
         stage = decay;
         phase = 1.f;
@@ -77,6 +77,9 @@ void AdsrEnvelope::process_block()
         charge = last_charge = get_output();
         discharges = stage == decay;
     }
+    constexpr float fall = 0.125f; // within eight blocks from full to silent
+    rest = std::max(rest - fall, 0.f);
+    set_output(std::max(get_output(), rest));
 }
 
 float AdsrEnvelope::digital_level()

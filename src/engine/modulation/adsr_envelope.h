@@ -41,6 +41,7 @@ private:
     bool ended = false;        // silent for the rest of the note
     float phase = 0.f;         // 0 to 1
     float release_level = 1.f; // where the release began
+    float rest = 0.f;          // of what is struck anew: it would tick if it ended at once
 
     // The capacitor
     float charge = 0.f, last_charge = 0.f;
