@@ -5,15 +5,6 @@
 #include "engine/patch_context.h"
 #include "engine/synthesizer.h"
 
-namespace
-{
-// Asks before it takes: a flag is seldom raised, and writing costs much more than reading.
-bool take(std::atomic<bool>& flag)
-{
-    return flag && flag.exchange(false);
-}
-}
-
 OvrinSynthesizer::PlayingScenes OvrinSynthesizer::playing_scenes() const
 {
     const OvrinPatch& patch = storage.get_patch();
@@ -35,11 +26,7 @@ void OvrinSynthesizer::process_control()
     start_latched_scenes(playing);
     played.step();
 
-    // First: the new values are surely there then.
-    const bool switched = take(storage.get_patch().setup_changed);
     refresh_values(playing);
-    if (switched)
-        for (ScenePlayer& player : players) player.refresh_setup();
     if (storage.poll_mts()) editor.refresh_editor = true;
 }
 
@@ -96,6 +83,5 @@ void OvrinSynthesizer::play_anew()
     apply_performance_state(storage);
     effects.reload_all();
     for (SceneStorage& scene : patch.scene) OvrinPatch::declare_filter2_cutoff(scene);
-    patch.setup_changed = false; // there are no voices
     refresh_values({{true, true}});
 }

@@ -24,7 +24,7 @@ public:
                                      {sound.sceneout[1][0], sound.sceneout[1][1]}};
         for (int i = 0; i < 3; ++i) {
             if (ended == long_ago) fades[i].reset();
-            if (is_cut) fades[i].expect();
+            if (is_cut) fades[i].expect_end();
             fades[i].process(outputs[i][0], outputs[i][1], BLOCK_SIZE);
         }
     }

@@ -292,15 +292,6 @@ void InstrumentParameters::change_what_depends_on(Parameter& parameter, int old_
     OvrinPatch& patch = storage.get_patch();
     const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
     switch (parameter.control_type) {
-    case ct_filter_configuration:
-    case ct_filter_route:
-    case ct_fm_routing:
-    case ct_waveshaper_type:
-    case ct_toggle_mute:
-    case ct_toggle_solo:
-    case ct_toggle_generic_alt:
-        patch.setup_changed = true;
-        break;
     case ct_toggle_filter2_offset: // the cutoff follows
         editor.values_replaced = true;
         break;

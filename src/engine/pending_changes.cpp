@@ -134,7 +134,6 @@ void PendingChanges::change_oscillator(int s, int o)
         osc.type.value.i = type;
         for (Parameter& parameter : osc.p) parameter.reset_option_flags();
         patch.refresh_control_types(&osc);
-        patch.setup_changed = true;
         editor.refresh_editor = true;
     }
     if (settings) {

@@ -52,10 +52,37 @@ void ScenePlayer::refresh_values()
     played.modulate(storage.get_patch().scene_values(scene), settings.modulation_scene, settings.modsources);
 }
 
-void ScenePlayer::refresh_setup()
+// What the switches choose, as the voices see it: somebody may be turning them right now.
+void ScenePlayer::follow_switches()
 {
-    for (OvrinVoice* voice : voices)
-        if (voice->refresh_setup()) steps.expect_another_sound();
+    const ParameterValue* const values = storage.get_patch().scene_values(scene);
+    const auto chosen = [=](const Parameter& parameter) { return values[parameter.scene_index].i; };
+    const auto is_on = [=](const Parameter& parameter) { return ::is_on(values[parameter.scene_index]); };
+
+    OvrinVoice::Setup now{.filters = {.configuration = chosen(settings.fb_config),
+                                      .type_a = chosen(settings.filterunit[0].type),
+                                      .subtype_a = chosen(settings.filterunit[0].subtype),
+                                      .type_b = chosen(settings.filterunit[1].type),
+                                      .subtype_b = chosen(settings.filterunit[1].subtype),
+                                      .waveshaper = chosen(settings.wsunit.type)},
+                          .fm_routing = chosen(settings.fm_switch)};
+    for (int i = 0; i < n_oscs; ++i) now.osc_type[i] = chosen(settings.osc[i].type);
+    const auto& mixer = settings.mixer;
+    const bool any_solo = std::ranges::any_of(mixer, is_on, &SceneStorage::MixerChannel::solo);
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
+        const bool sounds = any_solo ? is_on(mixer[i].solo) : !is_on(mixer[i].mute);
+        const int route = chosen(mixer[i].route); // 0 filter A, 1 both, 2 filter B
+        const bool is_serial = now.filters.configuration <= fc_serial3;
+        now.opens[i] = {sounds && route != 2, sounds && (route == 2 || (route == 1 && !is_serial))};
+    }
+    if (any_solo && now.fm_routing != OvrinVoice::fm_off)
+        now.fm_routing = is_on(mixer[SceneStorage::mix_o1].solo) ? OvrinVoice::fm_2_to_1 : OvrinVoice::fm_off;
+
+    const OvrinVoice::Setup before = std::exchange(setup, now);
+    if (before == now) return;
+    const bool other_filters = before.filters != now.filters;
+    if (other_filters) steps.expect_end(); // of what came through the old ones
+    for (OvrinVoice* voice : voices) voice->follow_setup(other_filters);
 }
 
 // ---- Voices
@@ -72,6 +99,7 @@ void ScenePlayer::reserve_voices()
 
 int ScenePlayer::render_voices()
 {
+    if (!voices.empty()) follow_switches();
     for (OvrinVoice* voice : voices) voice->process_block();
     return int(voices.size());
 }
@@ -79,26 +107,12 @@ int ScenePlayer::render_voices()
 void ScenePlayer::run_filters(float* left, float* right)
 {
     if (!voices.empty()) filter_voices(left, right);
-    if (steps.is_under_way() && std::ranges::any_of(voices, &OvrinVoice::has_struck)) steps.hurry();
     steps.process(left, right, BLOCK_SIZE_OVERSAMPLED);
 }
 
 // Four voices at a time.
 void ScenePlayer::filter_voices(float* left, float* right)
 {
-    // As the voices saw them: somebody may be turning them right now.
-    const auto chosen = [values = storage.get_patch().scene_values(scene)](const Parameter& parameter) {
-        return values[parameter.scene_index].i;
-    };
-    const FilterStage stage{.configuration = chosen(settings.fb_config),
-                            .type_a = chosen(settings.filterunit[0].type),
-                            .subtype_a = chosen(settings.filterunit[0].subtype),
-                            .type_b = chosen(settings.filterunit[1].type),
-                            .subtype_b = chosen(settings.filterunit[1].subtype),
-                            .waveshaper = chosen(settings.wsunit.type)};
-    const bool goes_on = voices.front()->age() > 1; // else all notes have just begun, and do so at once
-    if (std::exchange(filter_stage, stage) != stage && goes_on) steps.expect_another_sound();
-
     const int count = (int(voices.size()) + 3) / 4;
     const auto members = [this](int group) {
         const std::size_t first = std::size_t(4 * group);
@@ -106,7 +120,7 @@ void ScenePlayer::filter_voices(float* left, float* right)
                                                             std::min<std::size_t>(4, voices.size() - first));
     };
     for (int g = 0; g < count; ++g) OvrinVoice::fill_group(filter_groups[g], members(g));
-    render_filter_groups(filter_groups.get(), count, stage, left, right);
+    render_filter_groups(filter_groups.get(), count, setup.filters, left, right);
     for (int g = 0; g < count; ++g) OvrinVoice::take_from_group(filter_groups[g], members(g));
 }
 

@@ -38,7 +38,6 @@ public:
 
     bool is_silent() const { return voices.empty() && !steps.is_under_way(); }
     void free_voices();
-    void refresh_setup();  // after a switch of the patch changed
     void reserve_voices(); // while it is silent: so many can then start without new memory
     static int most_voices(const OvrinPatch&);
 
@@ -67,6 +66,7 @@ private:
     OvrinVoice* first_gated_voice() const;
 
     void refresh_values();
+    void follow_switches();
     void restart_lfos();
     void set_key_sources();
     void run_lfo(int source);
@@ -75,7 +75,7 @@ private:
     {
         std::erase_if(voices, [&](OvrinVoice* voice) {
             if (!condition(*voice)) return false;
-            if (!voice->has_ended()) steps.expect(); // it breaks off
+            if (!voice->has_ended()) steps.expect_end(); // it breaks off
             pool.free(voice);
             return true;
         });
@@ -92,6 +92,6 @@ private:
     VoicePool pool;
     std::vector<OvrinVoice*> voices; // sounding, in order of their start
     std::unique_ptr<QuadFilterState[]> filter_groups;
-    FilterStage filter_stage{}; // of the last block
-    StepFade steps;             // where a switch changes what sounds
+    OvrinVoice::Setup setup;
+    StepFade steps; // where voices break off, or what came through other filters
 };

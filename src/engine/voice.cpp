@@ -7,11 +7,13 @@
 #include "engine/played_values.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
-OvrinVoice::OvrinVoice(OvrinStorage& storage, const PlayedValues& played, int scene_index, const Note& note)
+OvrinVoice::OvrinVoice(OvrinStorage& storage, const PlayedValues& played, int scene_index, const Setup& setup,
+                       const Note& note)
     : storage(storage), played(played), scene(storage.get_patch().scene[scene_index]),
-      scene_values(storage.get_patch().scene_values(scene_index)), scene_index(scene_index), note(note)
+      scene_values(storage.get_patch().scene_values(scene_index)), setup(setup), scene_index(scene_index),
+      note(note)
 {
     connect_sources();
     glide_key = note_pitch();
@@ -29,11 +31,8 @@ OvrinVoice::OvrinVoice(OvrinStorage& storage, const PlayedValues& played, int sc
 
     // Every ramp of the first block starts from what the note begins with, and a soft attack from silence.
     const bool fades_in = amp_envelope.get_output() == 0.f;
-    choose_audible();
     update_control_data();
     if (fades_in) stage.gain = stage.gain_delta = 0.f;
-    create_oscillators();
-    wire_fm();
 }
 
 // To what a note reads once, as it begins. They may move its pitch, and key tracking follows that.
@@ -146,21 +145,26 @@ void OvrinVoice::follow_channel()
     }
 }
 
+// Of a fade under a note. It is smooth at both ends.
+static constexpr int blocks_of_fade = 8;
+static constexpr float fade_step = 1.f / float(blocks_of_fade);
+static float smooth(float x)
+{
+    return x * x * (3.f - 2.f * x);
+}
+
 void OvrinVoice::update_levels()
 {
-    const bool serial = local_int(scene.fb_config) <= fc_serial3;
+    if (fade_blocks > 0) {
+        --fade_blocks;
+        fade_sources();
+    }
     const float gain = db_to_linear(local(scene.level_pfg));
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
-        if (!audible[i]) continue;
-        const float level = chosen[i] ? gain * cubed_level(local(scene.mixer[i].level)) : 0.f;
-        fades[i] = fades[i] && std::fabs(levels[i].target - level) > 1e-4f;
-        fades[i] ? levels[i].set_target_smoothed(level) : levels[i].set_target(level);
-        if (!chosen[i] && !fades[i]) {
-            audible[i] = false;
-            osc_runs = oscillators_of(audible);
-        }
-        const int wanted = local_int(scene.mixer[i].route);
-        route[i] = serial && wanted == 1 ? 0 : wanted;
+        if (!audible[i] && blocks > 0) continue;
+        const float level = gain * cubed_level(local(scene.mixer[i].level));
+        for (int filter = 0; filter < n_filters; ++filter)
+            levels[i][filter].set_target(smooth(open[i][filter]) * level);
     }
 }
 
@@ -173,7 +177,7 @@ static void ramp_to(float target, float& value, float& delta)
 
 void OvrinVoice::update_output_gains()
 {
-    const int configuration = local_int(scene.fb_config);
+    const int configuration = setup.filters.configuration;
     float amplitude = 0.5f * cubed_level(local(scene.volume));
     const float channel_pan = note.voice_channel->pan + (plays_main_channel() ? 0.f : note.main_channel->pan);
     float pan = limit_range(local(scene.pan) + channel_pan, -1.f, 1.f);
@@ -192,15 +196,17 @@ void OvrinVoice::update_output_gains()
 
 void OvrinVoice::update_stage()
 {
-    const int configuration = local_int(scene.fb_config);
+    const int configuration = setup.filters.configuration;
     const float balance = local(scene.f_balance);
     const bool parallel = configuration >= fc_dual1 && configuration <= fc_stereo;
     ramp_to(parallel ? 0.5f - 0.5f * balance : std::min(1.f - balance, 1.f), stage.mix_a, stage.mix_a_delta);
     ramp_to(parallel ? 0.5f + 0.5f * balance : std::min(1.f + balance, 1.f), stage.mix_b, stage.mix_b_delta);
 
     const float velocity_loss = (1.f - velocity_source.get_output()) * local(scene.vca_velsense);
-    ramp_to(db_to_linear(velocity_loss + local(scene.vca_level)) * amp_envelope.get_output(), stage.gain,
-            stage.gain_delta);
+    ramp_to(db_to_linear(velocity_loss + local(scene.vca_level)) * amp_envelope.get_output() *
+                smooth(presence),
+            stage.gain, stage.gain_delta);
+    presence = std::min(presence + fade_step, 1.f);
     ramp_to(local(scene.feedback), stage.feedback, stage.feedback_delta);
     Parameter& drive = scene.wsunit.drive;
     ramp_to(db_to_linear(drive.apply_extended_range(local(drive))), stage.drive, stage.drive_delta);
@@ -208,87 +214,56 @@ void OvrinVoice::update_stage()
 
 // ---- When a switch of the patch changed
 
-bool OvrinVoice::refresh_setup()
+void OvrinVoice::follow_setup(bool other_filters)
 {
-    // Of what was heard and is still heard: the rest fades by itself.
-    const SourceSwitches were_chosen = chosen;
-    const auto heard = [&] {
-        SourceSwitches sounds;
-        std::array<int, SceneStorage::n_mixer_sources> routes;
-        for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
-            sounds[i] = were_chosen[i] && chosen[i] && local(scene.mixer[i].level) > 0.f;
-            routes[i] = sounds[i] ? local_int(scene.mixer[i].route) : -1;
+    fade_blocks = blocks_of_fade + 1; // then it is silent
+    // Other filters know nothing of a note that goes on.
+    if (other_filters && blocks > 0) presence = stage.gain = stage.gain_delta = 0.f;
+}
+
+// Where mute, solo or route are switched, a source fades in and out at each filter, and nothing else hears of
+// it.
+void OvrinVoice::fade_sources()
+{
+    const float step = blocks == 0 || presence == 0.f ? 1.f : fade_step; // nothing is heard yet
+    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
+        audible[i] = false;
+        for (int filter = 0; filter < n_filters; ++filter) {
+            const float target = setup.opens[i][filter];
+            float& x = open[i][filter];
+            audible[i] |= x + target > 0.f;
+            x = std::clamp(target, x - step, x + step);
         }
-        const auto runs = oscillators_of(sounds);
-        std::array<int, n_oscs> types;
-        for (int i = 0; i < n_oscs; ++i) types[i] = runs[i] ? osc_type[i] : -1;
-        return std::tuple(routes, fm_mode, types);
+    }
+    choose_oscillators();
+}
+
+// Those that are heard or modulate others. Where one is replaced or gets another modulator under the note, it
+// leads over by itself.
+void OvrinVoice::choose_oscillators()
+{
+    using enum SceneStorage::MixerSource;
+    const auto modulators_of = [](int i, int routing) {
+        return i == 0 ? routing : i == 1 && routing == fm_3_to_2_to_1;
     };
-    const auto old_fm = fm_mode;
-    int old_route[SceneStorage::n_mixer_sources], old_type[n_oscs];
-    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) old_route[i] = local_int(scene.mixer[i].route);
-    std::copy_n(osc_type, n_oscs, old_type);
-    modulate_local_values(); // parameters may have another meaning now
-    choose_audible();
-    create_oscillators();
-    wire_fm();
-    const auto [routes, fm, types] = heard();
-    bool is_another = fm != old_fm && types[0] >= 0;
-    for (int i = 0; i < SceneStorage::n_mixer_sources; ++i)
-        is_another |= routes[i] >= 0 && routes[i] != old_route[i];
-    for (int i = 0; i < n_oscs; ++i) is_another |= types[i] >= 0 && types[i] != old_type[i];
-    return blocks > 0 && is_another;
-}
-
-void OvrinVoice::choose_audible()
-{
-    using enum SceneStorage::MixerSource;
-    const auto& mixer = scene.mixer;
-    const bool any_solo =
-        std::any_of(std::begin(mixer), std::end(mixer), [this](const auto& m) { return local_on(m.solo); });
-    for (int i = 0; i < n_mixer_sources; ++i) {
-        const bool was_audible = audible[i], was_chosen = chosen[i];
-        chosen[i] = any_solo ? local_on(mixer[i].solo) : !local_on(mixer[i].mute);
-        fades[i] = fades[i] || (blocks > 0 && chosen[i] != was_chosen);
-        audible[i] = chosen[i] || (was_audible && fades[i]);
-        if (audible[i] && !was_audible) blocks > 0 ? levels[i].restart_at(0.f) : levels[i].restart();
-    }
-
-    fm_mode = local_int(scene.fm_switch);
-    if (any_solo && fm_mode != fm_off) fm_mode = local_on(mixer[mix_o1].solo) ? fm_2_to_1 : fm_off;
-
-    osc_runs = oscillators_of(audible);
-}
-
-// Which of them these sources are made of, and what modulates them.
-std::array<bool, n_oscs> OvrinVoice::oscillators_of(const SourceSwitches& sources) const
-{
-    using enum SceneStorage::MixerSource;
-    const bool first = sources[mix_o1] || sources[mix_ring12];
+    const int old_routing = std::exchange(fm_routing, setup.fm_routing);
+    const bool first = audible[mix_o1] || audible[mix_ring12];
     const bool second =
-        sources[mix_o2] || sources[mix_ring12] || sources[mix_ring23] || (fm_mode != fm_off && first);
-    const bool third = sources[mix_o3] || sources[mix_ring23] || (fm_mode == fm_3_to_2_to_1 && second) ||
-                       (fm_mode == fm_both_to_1 && first);
-    return {first, second, third};
-}
-
-void OvrinVoice::create_oscillators()
-{
+        audible[mix_o2] || audible[mix_ring12] || audible[mix_ring23] || (fm_routing != fm_off && first);
+    const bool third = audible[mix_o3] || audible[mix_ring23] || (fm_routing == fm_3_to_2_to_1 && second) ||
+                       (fm_routing == fm_both_to_1 && first);
+    const auto ran = std::exchange(osc_runs, {first, second, third});
     for (int i = 0; i < n_oscs; ++i) {
-        const int type = local_int(scene.osc[i].type);
-        if (!osc_runs[i] || osc_type[i] == type) continue;
-        osc[i] = create_oscillator(type, &storage, &scene.osc[i], local_values);
+        if (!osc_runs[i]) continue;
+        const bool is_replaced = osc_type[i] != setup.osc_type[i];
+        if (ran[i] && (is_replaced || modulators_of(i, old_routing) != modulators_of(i, fm_routing)))
+            osc_steps[i].expect_another_after(osc[i]->output_left, osc[i]->output_right,
+                                              BLOCK_SIZE_OVERSAMPLED);
+        if (!is_replaced) continue;
+        osc_type[i] = setup.osc_type[i];
+        osc[i] = create_oscillator(osc_type[i], &storage, &scene.osc[i], local_values);
         osc[i]->init(pitch, false, scene.drift.extend_range);
-        osc_type[i] = type;
     }
-}
-
-void OvrinVoice::wire_fm()
-{
-    if (osc_runs[0] && fm_mode == fm_both_to_1) osc[0]->set_fm_source(fm_buffer);
-    if (osc_runs[0] && (fm_mode == fm_2_to_1 || fm_mode == fm_3_to_2_to_1))
-        osc[0]->set_fm_source(osc[1]->output_left);
-    if (osc_runs[1] && fm_mode == fm_3_to_2_to_1) osc[1]->set_fm_source(osc[2]->output_left);
 }
 
 // ---- The end of a note

@@ -2,6 +2,7 @@
 
 #include "common/dsp/block_size.h"
 #include "common/dsp/ramp.h"
+#include "common/dsp/step_fade.h"
 #include "common/filters/coefficient_maker.h"
 #include "common/filters/quad_filter.h"
 #include "common/oscillators/oscillator.h"
@@ -37,11 +38,28 @@ public:
         bool mpe;
     };
 
+    enum FmRouting
+    {
+        fm_off,
+        fm_2_to_1,
+        fm_3_to_2_to_1,
+        fm_both_to_1
+    };
+    // What the scene's switches choose for all its notes, from block to block.
+    struct Setup
+    {
+        FilterStage filters{};
+        int osc_type[n_oscs]{}, fm_routing = fm_off;
+        // Which filters hear a source: by mute, solo and route.
+        std::array<std::array<bool, n_filters>, SceneStorage::n_mixer_sources> opens{};
+        bool operator==(const Setup&) const = default;
+    };
+
     // Most of a voice, at its end, is for combs only.
     using DelayLine = float[largest_comb_line + comb_line_tail];
     static constexpr std::size_t comb_memory = 4 * sizeof(DelayLine);
 
-    OvrinVoice(OvrinStorage&, const PlayedValues&, int scene, const Note&);
+    OvrinVoice(OvrinStorage&, const PlayedValues&, int scene, const Setup&, const Note&);
     OvrinVoice(const OvrinVoice&) = delete;
 
     // One block. Each voice renders what its filters get; then up to four of them become a group, which the
@@ -50,32 +68,21 @@ public:
     static void fill_group(QuadFilterState&, std::span<OvrinVoice* const>);
     static void take_from_group(const QuadFilterState&, std::span<OvrinVoice* const>);
 
+    void follow_setup(bool other_filters); // which has changed under the note
+
     void let_go(int velocity); // the key is up, but a pedal may hold the note
     void release();
     void fast_release();                                          // makes room for another voice
     void slide_to(int key, int channel, const MidiChannelState&); // legato
-
-    // Follows what patch switches chose: oscillator types, FM wiring, mutes and solos.
-    bool refresh_setup(); // true: the note goes on with another sound
 
     bool plays(int channel, int key) const { return note.channel == channel && note.key == key; }
     bool is_gated() const { return gate; }
     bool is_fast_released() const { return fast_released; }
     bool has_ended() const { return ended; }
     int age() const { return blocks; } // since the start
-    // Its first block has just been played, and is loud already.
-    bool has_struck() const { return blocks == 1 && amp_envelope.get_output() > 0.1f; }
     int release_age() const { return released_blocks; }
 
 private:
-    enum FmRouting
-    {
-        fm_off,
-        fm_2_to_1,
-        fm_3_to_2_to_1,
-        fm_both_to_1
-    };
-
     alignas(16) static constexpr float silence[BLOCK_SIZE_OVERSAMPLED] = {};
 
     struct FilterUnit
@@ -88,8 +95,6 @@ private:
         int type = 0, subtype = 0;
         FilterCoefficientMaker maker;
     };
-
-    using SourceSwitches = std::array<bool, SceneStorage::n_mixer_sources>;
 
     float local(const Parameter& parameter) const { return local_values[parameter.scene_index].f; }
     int local_int(const Parameter& parameter) const { return local_values[parameter.scene_index].i; }
@@ -105,12 +110,10 @@ private:
     void modulate_local_values();
     void follow_channel();
     void update_levels();
+    void fade_sources();
+    void choose_oscillators();
     void update_output_gains();
     void update_stage();
-    void choose_audible();
-    std::array<bool, n_oscs> oscillators_of(const SourceSwitches&) const;
-    void create_oscillators();
-    void wire_fm();
 
     // voice_pitch.cpp
     float tuned(int key, float offset);
@@ -123,7 +126,7 @@ private:
 
     // voice_render.cpp
     void render_oscillators();
-    void render_oscillator(int osc, bool fm);
+    void render_oscillator(int osc, const float* modulator);
     void mix(SceneStorage::MixerSource, float* left, float* right);
     void mix_ring(SceneStorage::MixerSource, int osc_a, int osc_b);
     void mix_noise();
@@ -135,14 +138,14 @@ private:
 
     alignas(16) float input[2][BLOCK_SIZE_OVERSAMPLED]; // to filter A and B; left and right in "Wide"
     bool input_is_heard[2];                             // else nothing was written there
-    alignas(16) float fm_buffer[BLOCK_SIZE_OVERSAMPLED];
-    std::array<BlockLinearInterpolator, SceneStorage::n_mixer_sources> levels;
+    BlockLinearInterpolator levels[SceneStorage::n_mixer_sources][n_filters]; // of a source in each filter
     ParameterValue local_values[n_scene_params]; // the scene's, with this voice's modulation
 
     OvrinStorage& storage;
     const PlayedValues& played;
     SceneStorage& scene;
     const ParameterValue* scene_values;
+    const Setup& setup;
     const int scene_index;
     Note note;
 
@@ -176,15 +179,16 @@ private:
     // Oscillators and mixer
     std::unique_ptr<Oscillator> osc[n_oscs];
     int osc_type[n_oscs] = {-1, -1, -1};
-    SourceSwitches chosen{};  // neither muted nor silent beside a solo
-    SourceSwitches fades{};   // in or out, since that was switched under the note
-    SourceSwitches audible{}; // also those that fade out
-    std::array<bool, n_oscs> osc_runs{};           // heard, or needed by one that is
-    int route[SceneStorage::n_mixer_sources] = {}; // 0 filter A, 1 both, 2 filter B
-    int fm_mode = fm_off;
+    StepFade osc_steps[n_oscs];          // where another one goes on
+    std::array<bool, n_oscs> osc_runs{}; // heard, or needed by one that is
+    bool audible[SceneStorage::n_mixer_sources] = {};
+    int fade_blocks = 1; // to go, since the note began or something was switched
+    float open[SceneStorage::n_mixer_sources][n_filters] = {}; // 0 to 1: on its way from or to each filter
+    int fm_routing = fm_off;
     float noise_state[2][2] = {};
 
     // Filters
+    float presence = 1.f; // 0 to 1: on its way through new ones
     bool is_wide = false;
     FilterStageWords<float> stage{};
     FilterSetup filters[n_filters];

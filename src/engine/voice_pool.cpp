@@ -24,13 +24,13 @@ void VoicePool::Release::operator()(std::byte* block) const
 }
 
 OvrinVoice* VoicePool::start(OvrinStorage& storage, const PlayedValues& played, int scene,
-                             const OvrinVoice::Note& note)
+                             const OvrinVoice::Setup& setup, const OvrinVoice::Note& note)
 {
     const auto slot = std::find(used.begin(), used.end(), false);
     if (slot == used.end()) return nullptr;
     *slot = true;
     return new (memory.get() + (slot - used.begin()) * sizeof(OvrinVoice))
-        OvrinVoice(storage, played, scene, note);
+        OvrinVoice(storage, played, scene, setup, note);
 }
 
 void VoicePool::free(OvrinVoice* voice)

@@ -17,7 +17,8 @@ public:
     ~VoicePool();
 
     // Null when all are taken.
-    OvrinVoice* start(OvrinStorage&, const PlayedValues&, int scene, const OvrinVoice::Note&);
+    OvrinVoice* start(OvrinStorage&, const PlayedValues&, int scene, const OvrinVoice::Setup&,
+                      const OvrinVoice::Note&);
     void free(OvrinVoice*);  // ends the voice
     void prepare(int count); // while there are no voices: has pages for so many handed out
 

@@ -4,7 +4,6 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"
-#include "common/dsp/step_fade.h"
 #include "common/dsp/tables.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
@@ -33,12 +32,15 @@ void OvrinVoice::render_oscillators()
     for (auto& oscillator : osc)
         if (oscillator) oscillator->set_gate(gate);
 
-    if (osc_runs[2]) render_oscillator(2, false);
-    if (osc_runs[1]) render_oscillator(1, fm_mode == fm_3_to_2_to_1);
+    if (osc_runs[2]) render_oscillator(2, nullptr);
+    if (osc_runs[1]) render_oscillator(1, fm_routing == fm_3_to_2_to_1 ? osc[2]->output_left : nullptr);
     if (osc_runs[0]) {
-        if (fm_mode == fm_both_to_1)
-            add_block(osc[1]->output_left, osc[2]->output_left, fm_buffer, BLOCK_QUADS_OVERSAMPLED);
-        render_oscillator(0, fm_mode != fm_off);
+        alignas(16) float both[BLOCK_SIZE_OVERSAMPLED];
+        if (fm_routing == fm_both_to_1)
+            add_block(osc[1]->output_left, osc[2]->output_left, both, BLOCK_QUADS_OVERSAMPLED);
+        render_oscillator(0, fm_routing == fm_off         ? nullptr
+                             : fm_routing == fm_both_to_1 ? both
+                                                          : osc[1]->output_left);
     }
     for (int i = 0; i < n_oscs; ++i)
         if (audible[mix_o1 + i])
@@ -47,25 +49,30 @@ void OvrinVoice::render_oscillators()
     if (audible[mix_ring23]) mix_ring(mix_ring23, 1, 2);
 }
 
-void OvrinVoice::render_oscillator(int i, bool fm)
+void OvrinVoice::render_oscillator(int i, const float* modulator)
 {
     constexpr float farthest = 1000.f; // beyond hearing in every scale
-    osc[i]->render_block(limit_range(oscillator_pitch(i), -farthest, farthest), local(scene.drift),
-                         local_int(scene.fb_config) == fc_wide, fm,
-                         fm ? db_to_linear(local(scene.fm_depth)) : 0.f);
+    const bool wide = setup.filters.configuration == fc_wide;
+    osc[i]->set_fm_source(modulator);
+    osc[i]->render_block(limit_range(oscillator_pitch(i), -farthest, farthest), local(scene.drift), wide,
+                         modulator, modulator ? db_to_linear(local(scene.fm_depth)) : 0.f);
+    if (osc_steps[i].is_under_way())
+        osc_steps[i].process(osc[i]->output_left, wide ? osc[i]->output_right : nullptr,
+                             BLOCK_SIZE_OVERSAMPLED);
 }
 
-// Adds a source to the filters that its route names. In "Wide" they are the left and the right channel.
+// In "Wide" the filters are the left and the right channel.
 void OvrinVoice::mix(SceneStorage::MixerSource source, float* left, float* right)
 {
-    const bool wide = local_int(scene.fb_config) == fc_wide;
-    for (int filter = 0; filter < 2; ++filter) {
-        if (route[source] == 2 - 2 * filter) continue;
+    const bool wide = setup.filters.configuration == fc_wide;
+    for (int filter = 0; filter < n_filters; ++filter) {
+        const BlockLinearInterpolator& level = levels[source][filter];
+        if (level.current == 0.f && level.target == 0.f) continue;
         const float* sound = wide && filter ? right : left;
         if (std::exchange(input_is_heard[filter], true))
-            levels[source].mac_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
+            level.mac_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
         else
-            levels[source].multiply_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
+            level.multiply_block_to(sound, input[filter], BLOCK_QUADS_OVERSAMPLED);
     }
 }
 
@@ -73,7 +80,7 @@ void OvrinVoice::mix_ring(SceneStorage::MixerSource source, int a, int b)
 {
     alignas(16) float product[2][BLOCK_SIZE_OVERSAMPLED];
     mul_block(osc[a]->output_left, osc[b]->output_left, product[0], BLOCK_QUADS_OVERSAMPLED);
-    if (local_int(scene.fb_config) == fc_wide)
+    if (setup.filters.configuration == fc_wide)
         mul_block(osc[a]->output_right, osc[b]->output_right, product[1], BLOCK_QUADS_OVERSAMPLED);
     mix(source, product[0], product[1]);
 }
@@ -82,7 +89,7 @@ void OvrinVoice::mix_noise()
 {
     alignas(16) float noise[2][BLOCK_SIZE_OVERSAMPLED];
     const float colour = limit_range(local(scene.noisecol), -1.f, 1.f);
-    const int channels = local_int(scene.fb_config) == fc_wide ? 2 : 1;
+    const int channels = setup.filters.configuration == fc_wide ? 2 : 1;
     const auto draw = [this] { return storage.rand_pm1(); };
     for (int channel = 0; channel < channels; ++channel) {
         auto& [out_stage, first_stage] = noise_state[channel];
@@ -95,7 +102,7 @@ void OvrinVoice::mix_noise()
 
 void OvrinVoice::prepare_filters()
 {
-    const bool was_wide = std::exchange(is_wide, local_int(scene.fb_config) == fc_wide);
+    const bool was_wide = std::exchange(is_wide, setup.filters.configuration == fc_wide);
     for (int i = 0; i < n_filters; ++i) {
         const int type = local_int(scene.filterunit[i].type);
         const int subtype = local_int(scene.filterunit[i].subtype);
@@ -123,14 +130,14 @@ void OvrinVoice::start_filter(int unit)
 
     // The first echo of a sound that goes on already would be a step. So the line holds how the sound came:
     // heard backwards, it fades out.
-    const bool is_behind_a = unit == 1 && local_int(scene.fb_config) <= fc_serial3;
+    const bool is_behind_a = unit == 1 && setup.filters.configuration <= fc_serial3;
     const float* const sound = heard_input(is_wide ? unit / 2 : unit % 2);
     float backwards[BLOCK_SIZE_OVERSAMPLED], before[StepFade::length] = {};
     for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i)
         backwards[BLOCK_SIZE_OVERSAMPLED - 1 - i] = sound[i] + (is_behind_a ? heard_input(0)[i] : 0.f);
     StepFade fade;
     fade.process(backwards, nullptr, BLOCK_SIZE_OVERSAMPLED);
-    fade.expect();
+    fade.expect_end();
     fade.process(before, nullptr, StepFade::length);
     for (float& x : before) x = soft_clip(x); // as the comb does
     std::reverse_copy(before, before + StepFade::length, delay_lines[unit] + size - StepFade::length);

@@ -119,7 +119,9 @@ TEST(BlockLinearInterpolator, PansAndFades)
 }
 
 // One wave after the other, switched after so many samples.
-template <class First, class Second> std::vector<float> switched_sound(int at, First first, Second second)
+template <class First, class Second>
+std::vector<float> switched_sound(int at, First first, Second second,
+                                  void (StepFade::*expect)() = &StepFade::expect_another)
 {
     StepFade fade;
     std::vector<float> sound;
@@ -127,7 +129,7 @@ template <class First, class Second> std::vector<float> switched_sound(int at, F
         float block[BLOCK_SIZE];
         for (int i = 0; i < BLOCK_SIZE; ++i)
             block[i] = start + i < 0 ? 0.f : float(start < at ? first(start + i) : second(start + i));
-        if (start == at) fade.expect();
+        if (start == at) (fade.*expect)();
         fade.process(block, nullptr, BLOCK_SIZE);
         sound.insert(sound.end(), block, block + BLOCK_SIZE);
     }
@@ -157,8 +159,12 @@ TEST(StepFade, LeadsFromWaveToWave)
         for (const float x : switched_sound(at, sawtooth, sine)) ASSERT_LT(std::fabs(x), 1.3f) << at;
         for (const float x : switched_sound(at, sawtooth, sawtooth)) ASSERT_LT(std::fabs(x), 1.3f) << at;
     }
-    // What begins after silence may do so at once.
-    EXPECT_EQ(steepest(switched_sound(9000, nothing, steady)), 0.8f);
+    EXPECT_LT(steepest(switched_sound(9000, nothing, steady)), both_slopes);
+    // What begins after an end does so at once.
+    EXPECT_EQ(steepest(switched_sound(9000, nothing, steady, &StepFade::expect_end)), 0.8f);
+    const auto soft = [](int) { return -0.1; };
+    const auto sound = switched_sound(5000, soft, sine, &StepFade::expect_end);
+    EXPECT_GT(*std::max_element(sound.begin() + 5000, sound.begin() + 5400), 0.9f);
 }
 
 TEST(Noise, ColourMovesEnergyBetweenBassAndTreble)

@@ -144,27 +144,37 @@ TEST(Clicks, AreNotHeardWhenAChordTakesTheVoicesOfAnother)
     EXPECT_LT(sharpest_bend(heard), 0.02f);
 }
 
-// In a bright sound, what leads from one sound to another would be heard itself.
-TEST(Clicks, SwitchesOfWhatIsSilentLeaveABrightSoundAsItIs)
+// Whatever is switched at one source, the others play on as if they were alone.
+TEST(Clicks, AreAvoidedAtTheSourceThatIsSwitched)
 {
-    const auto play = [](float seconds, const std::function<void(Player&)>& change) {
+    const Change changes[] = {
+        [](Player& p, SceneStorage& scene) { p.set(scene.mixer[1].mute, 1); },
+        [](Player& p, SceneStorage& scene) { p.set(scene.mixer[2].mute, 0); },
+        [](Player& p, SceneStorage& scene) { p.set(scene.mixer[1].route, 2); },
+        [](Player& p, SceneStorage& scene) { p.set(scene.osc[1].type, ot_sine); },
+    };
+    const auto play = [](float first_level, float second_level, const Change& change) {
         Player player;
         SceneStorage& scene = player.patch.scene[0];
-        player.set(scene.osc[0].type, ot_fm3);
+        for (const int osc : {0, 1}) player.set(scene.osc[osc].type, ot_fm3);
+        player.set(scene.osc[1].retrigger, 1);
+        player.set(scene.mixer[1].mute, 0);
         player.play(0.01f);
-        for (const int depth : {0, 2}) scene.osc[0].p[depth].value.f = 0.8f;
-        scene.mixer[2].level.value.f = 0.f;
+        for (const int depth : {0, 2}) scene.osc[0].p[depth].value.f = 0.8f; // bright
+        const float levels[] = {first_level, second_level, 0.f};
+        for (int osc = 0; osc < n_oscs; ++osc) scene.mixer[osc].level.value.f = levels[osc];
         player.synth.play_note(0, 57, 100, 0.f);
-        player.play(seconds);
-        change(player);
+        player.play(0.1f);
+        change(player, scene);
         player.play(0.02f);
         return player.heard;
     };
-    for (float seconds = 0.1f; seconds < 0.11f; seconds += 0.0007f) {
-        const auto alone = play(seconds, [](Player&) {});
-        EXPECT_EQ(alone, play(seconds, [](Player& p) { p.set(p.patch.scene[1].mixer[2].mute, 0); }));
-        const auto beside = play(seconds, [](Player& p) { p.set(p.patch.scene[0].mixer[2].mute, 0); });
-        for (std::size_t i = 0; i < alone.size(); ++i) ASSERT_NEAR(alone[i], beside[i], 0.05f) << seconds;
+    for (const Change& change : changes) {
+        const auto both = play(0.7f, 0.7f, change), first = play(0.7f, 0.f, change),
+                   second = play(0.f, 0.7f, change), alone = play(0.7f, 0.f, [](Player&, SceneStorage&) {});
+        EXPECT_EQ(first, alone);
+        for (std::size_t i = 0; i < both.size(); ++i)
+            ASSERT_NEAR(both[i], first[i] + second[i], 1e-4f) << &change - changes << " at " << i;
     }
 }
 

@@ -292,7 +292,7 @@ TEST(Parameters, HoldAtOnceWhereNobodyHearsThemMove)
     EXPECT_NEAR(start, player.level(), 0.1f * start);
 }
 
-// Hosts repeat themselves. A switch that is set anew would move what sounds, and a type rebuild the editor.
+// Hosts repeat themselves. A type that is set anew would rebuild the editor.
 TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
 {
     Player player;
@@ -303,7 +303,7 @@ TEST(Parameters, StayAsTheyAreWhenToldTheirValues)
         const float told = parameter->get_value_normalized() + (is_float ? 0.f : 1e-4f);
         player.synth.automate_parameter(parameter->id, told);
         player.synth.parameters.set_parameter01(parameter->id, told);
-        EXPECT_FALSE(player.patch.setup_changed || player.synth.editor.refresh_editor) << parameter->name;
+        EXPECT_FALSE(player.synth.editor.refresh_editor) << parameter->name;
     }
 
     // Filter 2 may lie beyond its ranges when it stops to follow filter 1. A click in the window tells it

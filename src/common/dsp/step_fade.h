@@ -5,18 +5,26 @@
 #include <utility>
 
 // Where a sound is cut off or switched, it would jump and click. This lets it go on from where it was and
-// move over within some milliseconds. A small step fades away beside the new sound; the larger it is, the
-// more the new sound itself fades in, so that both together never become much louder than one of them.
+// move over within some milliseconds.
 class StepFade
 {
 public:
     static constexpr int length = 512; // samples
 
-    void expect() { is_expected = true; } // the next block may begin with a step
-    // One of which nothing was heard before, under notes that go on: it fades in, also from silence.
-    void expect_another_sound() { is_expected = is_another = true; }
-    // A note begins: its attack hides the rest of the fade, and must be heard.
-    void hurry() { is_hurried = true; }
+    // Another sound begins with the next block. It fades in, so that both together never become much louder
+    // than one of them.
+    void expect_another() { is_expected = true, is_end = false; }
+    // The same after blocks that it wasn't given: this was the last of them.
+    void expect_another_after(const float* left, const float* right, int count)
+    {
+        for (int i = 8; i <= count; i += 8) {
+            sides[0].remember(left + i);
+            sides[1].remember(right + i);
+        }
+        expect_another();
+    }
+    // Something has ended with the last block. What goes on or begins beside it stays as it is.
+    void expect_end() { is_expected = is_end = true; }
     void reset() { *this = {}; }
     bool is_under_way() const { return is_expected || place < length; }
 
@@ -25,17 +33,15 @@ public:
     {
         if (std::exchange(is_expected, false)) {
             place = 0;
-            sides[0].measure(left, count, is_another);
-            sides[1].measure(right ? right : left, count, is_another);
-            is_another = false;
+            sides[0].measure(left, count, is_end);
+            sides[1].measure(right ? right : left, count, is_end);
         }
-        for (int i = 0; i < count && place < length; ++i, place += is_hurried ? 4 : 1) {
+        for (int i = 0; i < count && place < length; ++i, ++place) {
             const float x = 1.f - float(place) / float(length);
             const float rest = x * x * (3.f - 2.f * x);
             left[i] = sides[0].lead_over(left[i], rest, place);
             if (right) right[i] = sides[1].lead_over(right[i], rest, place);
         }
-        if (place >= length) is_hurried = false;
         sides[0].remember(left + count);
         sides[1].remember((right ? right : left) + count);
     }
@@ -50,12 +56,12 @@ private:
         // The wave turns into its new direction within so many samples: a corner would tick.
         float corner = 0.f, turn = 1.f;
 
-        void measure(const float* next, int count, bool is_another)
+        void measure(const float* next, int count, bool is_end)
         {
             constexpr float silence = 1e-4f, longest_turn = 128.f;
+            left_out = is_end ? 0.f : 1.f;
             added = corner = 0.f;
-            left_out = is_another ? 1.f : 0.f;
-            if (level < silence) return; // what else begins after it may do so at once
+            if (level < silence) return; // nothing to go on from
             // The wave goes on with the smaller one of two slopes, or none:
             // the other may be one of its edges.
             const float now = last[2] - last[1], before = last[1] - last[0];
@@ -65,7 +71,6 @@ private:
             for (int i = 2; i < count; ++i) next_bend = std::max(next_bend, bend_at(next + i));
             const float own = 1.5f * std::min(bend, next_bend);
             const float step = beyond(own, last[2] + slope - next[0]);
-            if (!is_another) left_out = std::min(std::fabs(step) / level, 1.f);
             added = step + left_out * next[0];
             corner = beyond(own, slope - (1.f - left_out) * (next[1] - next[0]));
             turn = std::min(level / std::max(std::fabs(corner), 1e-9f), longest_turn);
@@ -87,5 +92,5 @@ private:
     };
     Side sides[2];
     int place = length; // within the fade
-    bool is_expected = false, is_another = false, is_hurried = false;
+    bool is_expected = false, is_end = false;
 };

@@ -31,7 +31,6 @@ public:
     std::vector<Parameter*> param_ptr; // by id
     std::vector<ModulationRouting> modulation_global;
     std::atomic<bool> routings_changed{true}; // raised by whoever changes a list of routings
-    std::atomic<bool> setup_changed{false};   // ... a type or a switch that sounding notes follow
     char custom_controller_label[n_macros][16];
     int streaming_revision = current_revision; // of the patch last read
     SharedWord<bool> correctly_tuned_comb_filter = true;

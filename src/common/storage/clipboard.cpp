@@ -167,7 +167,6 @@ void Clipboard::paste(int wanted, int s, int index)
         if (!msegs.empty()) patch.msegs[s][index] = msegs[0];
     }
     paste_routings(first, s);
-    patch.setup_changed = true;
 }
 
 void Clipboard::paste_table(OscillatorStorage& osc, const OscillatorCopy& from,

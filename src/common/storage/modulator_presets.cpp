@@ -188,7 +188,6 @@ bool ModulatorPresetLibrary::loadPresetFile(const fs::path& file, OvrinStorage& 
             read_parameter(lfo.*parameter, *element);
     if (sequence) patch.stepsequences[scene][index] = steps;
     if (envelope) patch.msegs[scene][index] = mseg;
-    patch.setup_changed = true;
     return true;
 }
 

@@ -78,7 +78,7 @@ void NimbusProcessor::process(const NimbusParameters& parameters, float* left, f
     else
         play(left, right, BLOCK_SIZE);
     // Before a loop is transposed, the diffuser would repeat the step where no fade hides it any more.
-    if (has_jumped && now.mode == NimbusParameters::looping_delay) player_change.expect();
+    if (has_jumped && now.mode == NimbusParameters::looping_delay) player_change.expect_another();
     player_change.process(left, right, BLOCK_SIZE);
 
     const bool is_cloud = now.mode == NimbusParameters::grain_cloud;
@@ -177,6 +177,6 @@ void NimbusProcessor::put_out(float* left, float* right)
         for (int i = 0; i < BLOCK_SIZE; i += 4)
             truncate(soft_limit(0.424264f * f4::load(side + i))).store(side + i);
 
-    if (std::exchange(has_jumped, false)) output_change.expect();
+    if (std::exchange(has_jumped, false)) output_change.expect_another();
     output_change.process(left, right, BLOCK_SIZE);
 }
