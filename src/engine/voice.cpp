@@ -255,14 +255,14 @@ void OvrinVoice::choose_oscillators()
     const auto ran = std::exchange(osc_runs, {first, second, third});
     for (int i = 0; i < n_oscs; ++i) {
         if (!osc_runs[i]) continue;
-        const bool is_replaced = osc_type[i] != setup.osc_type[i];
-        if (ran[i] && (is_replaced || modulators_of(i, old_routing) != modulators_of(i, fm_routing)))
-            osc_steps[i].expect_another_after(osc[i]->output_left, osc[i]->output_right,
-                                              BLOCK_SIZE_OVERSAMPLED);
-        if (!is_replaced) continue;
-        osc_type[i] = setup.osc_type[i];
-        osc[i] = create_oscillator(osc_type[i], &storage, &scene.osc[i], local_values);
-        osc[i]->init(pitch, false, scene.drift.extend_range);
+        std::unique_ptr<Oscillator> before;
+        if (std::exchange(osc_type[i], setup.osc_type[i]) != setup.osc_type[i]) {
+            before =
+                std::exchange(osc[i], create_oscillator(osc_type[i], &storage, &scene.osc[i], local_values));
+            osc[i]->init(pitch, false, scene.drift.extend_range);
+        }
+        if (ran[i] && (before || modulators_of(i, old_routing) != modulators_of(i, fm_routing)))
+            osc[i]->lead_over_from(before ? *before : *osc[i]);
     }
 }
 

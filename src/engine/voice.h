@@ -2,7 +2,6 @@
 
 #include "common/dsp/block_size.h"
 #include "common/dsp/ramp.h"
-#include "common/dsp/step_fade.h"
 #include "common/filters/coefficient_maker.h"
 #include "common/filters/quad_filter.h"
 #include "common/oscillators/oscillator.h"
@@ -179,7 +178,6 @@ private:
     // Oscillators and mixer
     std::unique_ptr<Oscillator> osc[n_oscs];
     int osc_type[n_oscs] = {-1, -1, -1};
-    StepFade osc_steps[n_oscs];          // where another one goes on
     std::array<bool, n_oscs> osc_runs{}; // heard, or needed by one that is
     bool audible[SceneStorage::n_mixer_sources] = {};
     int fade_blocks = 1; // to go, since the note began or something was switched

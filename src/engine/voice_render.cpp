@@ -4,6 +4,7 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"
+#include "common/dsp/step_fade.h"
 #include "common/dsp/tables.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
@@ -52,13 +53,10 @@ void OvrinVoice::render_oscillators()
 void OvrinVoice::render_oscillator(int i, const float* modulator)
 {
     constexpr float farthest = 1000.f; // beyond hearing in every scale
-    const bool wide = setup.filters.configuration == fc_wide;
     osc[i]->set_fm_source(modulator);
-    osc[i]->render_block(limit_range(oscillator_pitch(i), -farthest, farthest), local(scene.drift), wide,
-                         modulator, modulator ? db_to_linear(local(scene.fm_depth)) : 0.f);
-    if (osc_steps[i].is_under_way())
-        osc_steps[i].process(osc[i]->output_left, wide ? osc[i]->output_right : nullptr,
-                             BLOCK_SIZE_OVERSAMPLED);
+    osc[i]->render_block(limit_range(oscillator_pitch(i), -farthest, farthest), local(scene.drift),
+                         setup.filters.configuration == fc_wide, modulator,
+                         modulator ? db_to_linear(local(scene.fm_depth)) : 0.f);
 }
 
 // In "Wide" the filters are the left and the right channel.

@@ -189,7 +189,6 @@ constinit const OscillatorDescription AliasOscillator::description = {
 
 void AliasOscillator::start_note(const NoteStart& start)
 {
-    switch_fade.restart();
     unison.set_voices(voices_of(start, osc_storage->p[p_unison_voices].value.i));
     for (int i = 0; i < unison.voices; ++i) {
         phase[i] = to_phase(first_phase(start));
@@ -203,6 +202,8 @@ void AliasOscillator::start_note(const NoteStart& start)
 
 void AliasOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
+    const int type = int_value(p_shape);
+    lead_over_to(type & 31);
     set_steps(pitch, drift);
     std::uint32_t pushed = 0;
     if (fm)
@@ -210,13 +211,11 @@ void AliasOscillator::render_sound(float pitch, float drift, bool stereo, bool f
     else
         std::fill_n(phase_offset, BLOCK_SIZE_OVERSAMPLED, 0);
 
-    const int type = int_value(p_shape);
     const float bits = limit_range(value(p_bitcrush), 1.f, 8.f);
     if (bits < 8.f)
         render_wave(type, FewerBits(bits), stereo);
     else
         render_wave(type, EightBits(), stereo);
-    switch_fade.process(type & 31, output_left, stereo ? output_right : nullptr);
 
     for (int i = 0; i < unison.voices; ++i) phase[i] += BLOCK_SIZE_OVERSAMPLED * step[i] + pushed;
 }

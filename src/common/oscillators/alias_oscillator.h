@@ -5,7 +5,6 @@
 #include "common/dsp/unison.h"
 #include "common/oscillators/alias_waves.h"
 #include "common/oscillators/oscillator.h"
-#include "common/oscillators/switch_fade.h"
 
 // The sound of early digital machines: the top eight bits of a phase pick one of the 256 steps of a wave, and
 // nothing holds back the aliases. Mask, Wrap and Threshold bend the way through the wave bit by bit.
@@ -53,5 +52,4 @@ private:
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];
     OnePoleLag<float> fm_depth_lag;
-    SwitchFade switch_fade;
 };

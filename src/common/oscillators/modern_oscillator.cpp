@@ -126,16 +126,16 @@ void ModernOscillator::start_note(const NoteStart& start)
         drift_noise[i].start(start.adrift);
     }
     sub_tone.start(0);
-    switch_fade.restart();
 }
 
 // ---- Rendering
 
 void ModernOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
+    const int mode_word = osc_storage->p[p_third_wave].deform_type;
+    lead_over_to(mode_word & (third_wave_mask | sub_oscillator | ModernOscillator::sub_ignores_sync));
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
-    const int mode_word = osc_storage->p[p_third_wave].deform_type;
     if ((mode_word & third_wave_mask) >= n_third_waves) return; // of a later version: silence
 
     Mix mix;
@@ -146,8 +146,6 @@ void ModernOscillator::render_sound(float pitch, float drift, bool stereo, bool 
     render_voices(mix, pitch, drift, stereo);
     if (mix.with_sub) render_sub_oscillator(mix, pitch, drift, stereo);
     sync_lag.process();
-    switch_fade.process(mode_word & (third_wave_mask | sub_oscillator | ModernOscillator::sub_ignores_sync),
-                        output_left, stereo ? output_right : nullptr);
 }
 
 void ModernOscillator::prepare(Mix& mix, bool fm, float fm_depth)

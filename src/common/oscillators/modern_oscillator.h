@@ -3,7 +3,6 @@
 #include "common/dsp/noise.h"
 #include "common/dsp/unison.h"
 #include "common/oscillators/oscillator.h"
-#include "common/oscillators/switch_fade.h"
 #include "common/oscillators/synced_tone.h"
 
 // Mixes a sawtooth, a pulse and a third wave, all without audible aliasing, with hard sync, phase modulation
@@ -54,5 +53,4 @@ private:
     UnisonSpread unison;
     OnePoleLag<double> saw_level, pulse_level, third_level, width_lag, fm_depth_lag;
     OnePoleLag<double> sync_lag; // semitones; one step for each block
-    SwitchFade switch_fade;
 };

@@ -4,6 +4,7 @@
 #include "common/patch/patch.h"
 
 #include <algorithm>
+#include <utility>
 
 void* Oscillator::operator new(std::size_t size)
 {
@@ -23,6 +24,17 @@ void Oscillator::init(float pitch, bool is_display, bool nonzero_init_drift)
                 .is_display = is_display,
                 .from_zero = is_display || osc_storage->retrigger.value.b,
                 .adrift = nonzero_init_drift});
+}
+
+void Oscillator::lead_over_from(const Oscillator& before)
+{
+    steps.expect_another_after(before.output_left, before.output_right, BLOCK_SIZE_OVERSAMPLED);
+}
+
+void Oscillator::lead_over_to(int choice)
+{
+    const int before = std::exchange(last_choice, choice);
+    if (before >= 0 && before != choice) lead_over_from(*this);
 }
 
 double Oscillator::first_phase(const NoteStart& start) const
@@ -49,5 +61,7 @@ void Oscillator::render_block(float pitch, float drift, bool stereo, bool fm, fl
         character_filter.process_block(output_left, output_right, BLOCK_SIZE_OVERSAMPLED);
     else
         character_filter.process_block_mono(output_left, BLOCK_SIZE_OVERSAMPLED);
+    if (steps.is_under_way())
+        steps.process(output_left, channels_differ ? output_right : nullptr, BLOCK_SIZE_OVERSAMPLED);
     if (stereo && !channels_differ) std::copy_n(output_left, BLOCK_SIZE_OVERSAMPLED, output_right);
 }

@@ -2,6 +2,7 @@
 
 #include "common/dsp/block_size.h"
 #include "common/dsp/character_filter.h"
+#include "common/dsp/step_fade.h"
 #include "common/parameters/declaration.h"
 #include "common/patch/sound_context.h"
 
@@ -57,6 +58,9 @@ public:
                       float fm_depth = 0.f);
     virtual bool has_waveform_display() const { return true; }
 
+    // The note goes on with this one, or with another modulator: the next block leads over from the last one.
+    void lead_over_from(const Oscillator& before);
+
     void set_fm_source(const float* block) { fm_source = block; }
     void set_gate(bool on) { gate = on; }
 
@@ -67,6 +71,10 @@ protected:
     virtual bool has_character() const { return false; }
     // Whether the note sounds the same in both channels: then it is rendered once.
     virtual bool is_mono() const { return false; }
+
+    // For render_sound, before it writes: all that is chosen and can't glide, like a wave, as one number.
+    // Where it is another one under a note, the sound leads over.
+    void lead_over_to(int choice);
 
     // For start_note: how many of the chosen voices sound, and where in its cycle one begins, 0 to 1.
     static int voices_of(const NoteStart& start, int chosen) { return start.is_display ? 1 : chosen; }
@@ -85,4 +93,8 @@ protected:
     const ParameterValue* values;
     const float* fm_source = nullptr;
     bool gate = true;
+
+private:
+    int last_choice = -1;
+    StepFade steps;
 };

@@ -160,7 +160,6 @@ void SineOscillator::start_note(const NoteStart& start)
     }
     fades_in = start.from_zero;
 
-    switch_fade.restart();
     cut_filters.start(*storage, values, osc_storage->p[p_low_cut], osc_storage->p[p_high_cut]);
 }
 
@@ -175,6 +174,7 @@ void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm
 {
     const int shape = int_value(p_shape);
     const bool legacy = int_value(p_behavior) == 0;
+    lead_over_to((shape & 31) + (legacy ? 32 : 0));
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (shape >= 0 && shape < sine_shape_count) {
@@ -184,7 +184,6 @@ void SineOscillator::render_sound(float pitch, float drift, bool stereo, bool fm
         else
             render(shape, stereo, fm, fm_depth);
     }
-    switch_fade.process((shape & 31) + (legacy ? 32 : 0), output_left, stereo ? output_right : nullptr);
     cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 

@@ -5,7 +5,6 @@
 #include "common/dsp/unison.h"
 #include "common/oscillators/cut_filters.h"
 #include "common/oscillators/oscillator.h"
-#include "common/oscillators/switch_fade.h"
 
 // A sine bent into one of 28 shapes, with feedback, phase modulation and up to 16 detuned voices.
 // Sounds made before there was feedback keep their own kind of modulation ("Behavior" 0).
@@ -43,6 +42,5 @@ private:
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];
     OnePoleLag<double> fm_depth_lag, feedback_lag; // feedback below 0 is squared
-    SwitchFade switch_fade;
     CutFilters cut_filters;
 };

@@ -67,7 +67,6 @@ constinit const OscillatorDescription WavetableOscillator::description = {
 
 void WavetableOscillator::start_note(const NoteStart& start)
 {
-    switch_fade.restart();
     const bool slices = osc_storage->wt.flags & WavetableHeader::one_shot_sample;
     passes = osc_storage->p[p_unison_voices].value.i;
     start_voices(slices ? 1 : passes, start);
@@ -283,6 +282,7 @@ void WavetableOscillator::play_unevenly(Voice& voice, const Staircase& staircase
 
 void WavetableOscillator::render_sound(float note, float drift, bool stereo, bool fm, float fm_depth)
 {
+    lead_over_to(osc_storage->wt.number);
     const float pitch = std::min(note, highest_pitch), samples = samples_per_cycle(pitch);
     aim_lags();
     for (OnePoleLag<float>* lag : {&morph_lag, &skew_v_lag, &saturate_lag, &skew_h_lag}) lag->process();
@@ -305,5 +305,4 @@ void WavetableOscillator::render_sound(float note, float drift, bool stereo, boo
         last_position = next_position;
     }
     finish_steps(steps, kept_by_integrator(samples, lost_in_cycle));
-    switch_fade.process(osc_storage->wt.number, output_left, stereo ? output_right : nullptr);
 }

@@ -2,7 +2,6 @@
 
 #include "common/dsp/smoothing.h"
 #include "common/oscillators/blit_oscillator.h"
-#include "common/oscillators/switch_fade.h"
 
 class DenseSteps;
 
@@ -48,5 +47,4 @@ private:
     float last_position = 0.f;                                         // among the tables
     int table_size = 0;                                                // that the voices are in
     int slice = 0, passes = 0;
-    SwitchFade switch_fade;
 };

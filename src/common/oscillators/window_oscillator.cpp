@@ -95,7 +95,6 @@ constinit const OscillatorDescription WindowOscillator::description = {
 
 void WindowOscillator::start_note(const NoteStart& start)
 {
-    switch_fade.restart();
     unison.set_voices(voices_of(start, std::min<int>(osc_storage->p[p_unison_voices].value.i, most_voices)));
     for (int i = 0; i < unison.voices; ++i) {
         voices[i] = {};
@@ -109,6 +108,7 @@ void WindowOscillator::start_note(const NoteStart& start)
 
 void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool fm, float fm_depth)
 {
+    lead_over_to(osc_storage->wt.number);
     std::fill_n(output_left, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (stereo) std::fill_n(output_right, BLOCK_SIZE_OVERSAMPLED, 0.f);
     if (osc_storage->wt.ready && storage->window_wavetable.ready) {
@@ -121,7 +121,6 @@ void WindowOscillator::render_sound(float pitch, float drift, bool stereo, bool 
         if (fm) modulate(course, fm_depth);
         render_voices(course, pitch, drift, stereo, fm);
     }
-    switch_fade.process(osc_storage->wt.number, output_left, stereo ? output_right : nullptr);
     cut_filters.process(output_left, stereo ? output_right : nullptr);
 }
 

@@ -5,7 +5,6 @@
 #include "common/dsp/unison.h"
 #include "common/oscillators/cut_filters.h"
 #include "common/oscillators/oscillator.h"
-#include "common/oscillators/switch_fade.h"
 
 // Plays one grain in each cycle of the note: a stretch of the slot's wavetable, at a pitch of its own, under
 // one of the instrument's windows.
@@ -49,6 +48,5 @@ private:
     UnisonSpread unison;
     DriftNoise drift_noise[max_voices];
     OnePoleLag<double> fm_depth_lag;
-    SwitchFade switch_fade;
     CutFilters cut_filters;
 };
