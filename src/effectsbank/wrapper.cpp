@@ -11,22 +11,15 @@
 #include <string_view>
 #include <utility>
 
-// JUCE's factory is to find our functions in place of its own, which the file defines under another name.
-namespace Steinberg
-{
-class FUnknown;
-namespace Vst
-{
-class IHostApplication;
-}
-}
+// What JUCE's factory calls for new instances, as CMakeLists.txt makes it do. What it hands over is for its
+// own classes.
 namespace juce
 {
-static Steinberg::FUnknown* createComponentInstance(Steinberg::Vst::IHostApplication*);
-static Steinberg::FUnknown* createControllerInstance(Steinberg::Vst::IHostApplication*);
+class JuceVST3Component;
+class JuceVST3EditController;
+template <typename... Host> JuceVST3Component* makeComponent(const Host&...);
+template <typename... Host> JuceVST3EditController* makeEditController(const Host&...);
 }
-#define createComponentInstance(host) createPlainComponent(host)
-#define createControllerInstance(host) createPlainController(host)
 
 // Its message thread would connect to an X server for every instance, and a host without windows would end
 // with that server. The first window connects by itself.
@@ -38,10 +31,8 @@ struct NoXServer
 };
 }
 #define XWindowSystem NoXServer
-#include <juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp>
+#include "juce_wrapper.cpp"
 #undef XWindowSystem
-#undef createComponentInstance
-#undef createControllerInstance
 
 namespace juce
 {
@@ -110,7 +101,7 @@ private:
 class BankComponent final : public JuceVST3Component
 {
 public:
-    explicit BankComponent(Vst::IHostApplication* host) : JuceVST3Component(host)
+    template <typename... Host> explicit BankComponent(const Host&... host) : JuceVST3Component(host...)
     {
         parameters.loadFrom(static_cast<Vst::IComponent*>(this));
     }
@@ -240,19 +231,19 @@ private:
     int knownLatency = 0;
 };
 
-static FUnknown* createComponentInstance(Vst::IHostApplication* host)
+template <typename... Host> JuceVST3Component* makeComponent(const Host&... host)
 {
     try {
-        return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
+        return new BankComponent(host...);
     } catch (const std::exception&) { // the system has no memory left, or no thread
         PlatformDialogs::log_error("Unable to allocate OvrinEffectsBank!", "Out Of Memory");
         return nullptr;
     }
 }
 
-static FUnknown* createControllerInstance(Vst::IHostApplication* host)
+template <typename... Host> JuceVST3EditController* makeEditController(const Host&... host)
 {
-    return static_cast<Vst::IEditController*>(new BankController(host));
+    return new BankController(host...);
 }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gui/controls/snapshot_menu.h"
+#include "gui/window/fonts.h"
 
 struct OscillatorStorage;
 
@@ -21,7 +22,7 @@ private:
 
     const OscillatorStorage& oscillator;
     bool hasCapitals = false;
-    juce::Font font;
+    juce::Font font = mainLabelFont();
     juce::Justification alignment = juce::Justification::centred;
     juce::Point<int> textOffset;
     WheelNotches wheel;

@@ -4,7 +4,7 @@
 
 static float width(const char* text, float size = 10, int style = juce::Font::plain)
 {
-    return getLatoAtSize(size, style).getStringWidthFloat(drawable_text(text));
+    return width_of(getLatoAtSize(size, style), drawable_text(text));
 }
 
 TEST(Fonts, LettersHaveTheSizeAndStyleThatWasAskedFor)
@@ -28,7 +28,7 @@ TEST(Fonts, TextsAreCutAtWholeCharacters)
     const std::string text = "Größe über Žluťoučký";
     for (float room = 0; room < 100; room += 1.5f) {
         const auto cut = text_that_fits(text, font, room);
-        EXPECT_LE(font.getStringWidthFloat(drawable_text(cut)), room);
+        EXPECT_LE(width_of(font, drawable_text(cut)), room);
         EXPECT_EQ(drawable_text(cut).toStdString(), cut);
         EXPECT_EQ(cut.find('?'), std::string::npos);
     }

@@ -2,9 +2,8 @@
 // and JUCE would go on dragging when the window is back.
 #include "gui/window/linux/x11.h"
 
+#include "gui/window/linux/event_loop.h"
 #include "gui/window/event_source.h"
-
-#include <juce_events/native/juce_linux_EventLoopInternal.h>
 
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
