@@ -225,13 +225,15 @@ void OvrinVoice::follow_setup(bool other_filters)
 // it.
 void OvrinVoice::fade_sources()
 {
-    const float step = blocks == 0 || presence == 0.f ? 1.f : fade_step; // nothing is heard yet
+    const bool is_heard = blocks > 0 && presence > 0.f;
+    const float step = is_heard ? fade_step : 1.f;
     for (int i = 0; i < SceneStorage::n_mixer_sources; ++i) {
         audible[i] = false;
         for (int filter = 0; filter < n_filters; ++filter) {
             const float target = setup.opens[i][filter];
             float& x = open[i][filter];
             audible[i] |= x + target > 0.f;
+            if (x != target && !is_heard) levels[i][filter].restart();
             x = std::clamp(target, x - step, x + step);
         }
     }
@@ -261,7 +263,7 @@ void OvrinVoice::choose_oscillators()
                 std::exchange(osc[i], create_oscillator(osc_type[i], &storage, &scene.osc[i], local_values));
             osc[i]->init(pitch, false, scene.drift.extend_range);
         }
-        if (ran[i] && (before || modulators_of(i, old_routing) != modulators_of(i, fm_routing)))
+        if (ran[i] && blocks > 0 && (before || modulators_of(i, old_routing) != modulators_of(i, fm_routing)))
             osc[i]->lead_over_from(before ? *before : *osc[i]);
     }
 }

@@ -123,6 +123,39 @@ TEST(Clicks, AreNotAvoidedByFadingInTheNextNote)
     EXPECT_GT(attack(true), 0.75f * attack(false));
 }
 
+// What is switched between a note and its first block holds from its beginning on.
+TEST(Clicks, AreNotAvoidedByFadingWhatANoteBeginsWith)
+{
+    const struct
+    {
+        const char* what;
+        Change before, now;
+    } cases[] = {
+        {"mute", {}, [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); }},
+        {"no mute any more", [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 1); },
+         [](Player& p, SceneStorage& scene) { p.set(scene.mixer[0].mute, 0); }},
+        {"oscillator", [](Player& p, SceneStorage& scene) { p.set(scene.osc[0].type, ot_fm3); },
+         [](Player& p, SceneStorage& scene) { p.set(scene.osc[0].type, ot_sine); }},
+        {"FM", [](Player& p, SceneStorage& scene) { p.set(scene.osc[1].type, ot_sine); },
+         [](Player& p, SceneStorage& scene) { p.set(scene.fm_switch, 1); }},
+        {"filter", {}, [](Player& p, SceneStorage& scene) { p.set(scene.filterunit[0].type, 2); }},
+    };
+    for (const auto& c : cases) {
+        const auto attack = [&c](bool is_late) {
+            Player player;
+            SceneStorage& scene = player.patch.scene[0];
+            if (c.before) c.before(player, scene);
+            player.play(0.01f);
+            if (!is_late) c.now(player, scene);
+            player.synth.play_note(0, 81, 100, 0.f);
+            if (is_late) c.now(player, scene);
+            player.play(0.005f);
+            return player.level();
+        };
+        EXPECT_NEAR(attack(true), attack(false), 0.02f * attack(false)) << c.what;
+    }
+}
+
 // Most voices that make room for it end at once.
 TEST(Clicks, AreNotHeardWhenAChordTakesTheVoicesOfAnother)
 {
