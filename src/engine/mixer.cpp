@@ -91,17 +91,19 @@ void Mixer::set_levels(float gain)
 {
     OvrinPatch& patch = storage.get_patch();
     const ParameterValue* globals = patch.global_values();
-    master_gain.set_target_smoothed(db_to_linear(globals[patch.volume.id].f));
+    const auto set = [this](BlockLinearInterpolator& level, float target) {
+        if (!sounds) level.restart(); // nobody hears it jump
+        level.set_target_smoothed(target);
+    };
+    set(master_gain, db_to_linear(globals[patch.volume.id].f));
     fade_gain.set_target(gain);
 
     for (int send = 0; send < 2; ++send) {
         if (!effects[send_1 + send]) continue;
-        fx_return_level[send].set_target_smoothed(
-            cubed_level(globals[patch.fx[send_1 + send].return_level.id].f));
+        set(fx_return_level[send], cubed_level(globals[patch.fx[send_1 + send].return_level.id].f));
         for (int scene = 0; scene < n_scenes; ++scene) {
             const Parameter& level = patch.scene[scene].send_fx[send];
-            send_level[send][scene].set_target_smoothed(
-                cubed_level(patch.scene_values(scene)[level.scene_index].f));
+            set(send_level[send][scene], cubed_level(patch.scene_values(scene)[level.scene_index].f));
         }
     }
 }

@@ -285,7 +285,6 @@ TEST(Parameters, HoldAtOnceWhereNobodyHearsThemMove)
     player.play(0.1f);
     for (const Parameter* parameter : moved) player.synth.parameters.edit_parameter(parameter->id, 0.8f);
     player.synth.play_note(0, 69, 100, 0.f);
-    player.play(0.01f); // the master's own ramp
     player.play(0.005f);
     const float start = player.level();
     player.play(0.1f);
