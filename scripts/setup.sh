@@ -1,8 +1,10 @@
 # Sourced by the commands beside it: goes to the repository's top folder and installs the packages that the build misses.
-if [[ " $*" == *" -"* ]]; then # --help: what stands at the top of the command
-    sed -n '2,/^[^#]/s/^# \?//p' "$0"
-    exit
-fi
+for argument; do
+    if [[ $argument == -* ]]; then # --help: what stands at the top of the command
+        sed -n '2,/^[^#]/s/^# \?//p' "$0"
+        exit
+    fi
+done
 called_from=$PWD
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 source scripts/libraries.sh
