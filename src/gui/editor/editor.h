@@ -24,6 +24,7 @@
 class ControlPanel;
 class InfoWindow;
 class OvrinSynthesizer;
+struct StoreEntries;
 class ValueControl;
 
 // The window of the synthesizer: builds its controls from the skin, follows the engine 20 times a second and
@@ -101,7 +102,8 @@ public:
     void edit(int id, float value01) { edit(subjectAt(id), value01); }
     juce::Component* controlOf(int parameter) const; // null: it isn't on show
     juce::Component* buttonOf(int source) const;
-    int copiedTimeEditMode = 0; // of the envelope in the clipboard
+    int copiedTimeEditMode = 0;                          // of the envelope in the clipboard
+    std::shared_ptr<const StoreEntries> unstoredEntries; // of the last store dialog, until they are a file
 
     // A small window beside a control, one at a time. It closes when any control is used, and when the host
     // brings something else to the place of its subject.

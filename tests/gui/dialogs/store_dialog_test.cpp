@@ -69,6 +69,8 @@ TEST_F(StoreDialog, ReplacesNoOtherPatchWithoutAYes)
     ASSERT_TRUE(editor.overlays().isQuestionOpen());
     editor.getComponentAt(0, 0)->keyPressed(juce::KeyPress(juce::KeyPress::escapeKey));
     EXPECT_EQ(patch.name, "Second");
+    press_store();
+    EXPECT_EQ(field(0).text(), "First") << "for another one, nobody types all again";
 }
 
 TEST_F(StoreDialog, SignsWithTheUsersName)
@@ -148,6 +150,13 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
         press("OK");
         EXPECT_THAT(answer, HasSubstr(wrong));
         EXPECT_EQ(patch.name, "Before");
+
+        press_store();
+        EXPECT_EQ(field(0).text(), name) << "the next dialog goes on with it";
+        EXPECT_EQ(field(1).text(), category);
+        press("Cancel");
+        press_store();
+        EXPECT_EQ(field(0).text(), "Before");
     }
     PlatformDialogs::set_log({});
 }

@@ -10,7 +10,8 @@ class OvrinGUIEditor;
 
 // What opens over the editor, beside the questions that its overlays have.
 
-void openStoreDialog(OvrinGUIEditor&);  // with what the patch says of itself
+// With what the patch says of itself, or what was typed last if that couldn't be stored.
+void openStoreDialog(OvrinGUIEditor&);
 void renewStoreDialog(OvrinGUIEditor&); // if it is open: in another skin, with what was typed so far
 
 // Beside a control, for its value: the parameter's; with a source, how far that moves it; without a parameter

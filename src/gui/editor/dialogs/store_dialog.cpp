@@ -9,6 +9,12 @@
 
 #include <iterator>
 
+struct StoreEntries
+{
+    unsigned patch; // that they were opened for: its number
+    PatchDescription description;
+};
+
 namespace
 {
 struct Row
@@ -21,12 +27,6 @@ constexpr Row rows[] = {{"Name", &PatchDescription::name},
                         {"Author", &PatchDescription::author},
                         {"Comment", &PatchDescription::comment}};
 
-struct Entries
-{
-    unsigned patch; // that they were opened for: its number
-    PatchDescription description;
-};
-
 // ---- What it begins with, and what follows
 
 std::string preference(const OvrinStorage& storage, const Preference<std::string_view>& which)
@@ -36,11 +36,11 @@ std::string preference(const OvrinStorage& storage, const Preference<std::string
 }
 
 // Who changes somebody else's patch signs the new one, and the comment names the other.
-Entries entries_for(OvrinSynthesizer& synth)
+StoreEntries entries_for(OvrinSynthesizer& synth)
 {
     OvrinStorage& storage = synth.storage;
     std::unique_lock lock(storage.patch_mutex);
-    Entries entries{synth.patches.patch_number(), storage.get_patch()};
+    StoreEntries entries{synth.patches.patch_number(), storage.get_patch()};
     lock.unlock();
     entries.description.patch_tuning = {};
     std::string &author = entries.description.author, &comment = entries.description.comment;
@@ -67,12 +67,16 @@ PatchTuning stored_tuning(const TuningState& tuning)
     return stored;
 }
 
-void store(OvrinGUIEditor& editor, Entries entries)
+void store(OvrinGUIEditor& editor, const StoreEntries& entries)
 {
-    PatchTuning& tuning = entries.description.patch_tuning;
-    if (tuning.tuning_stored) tuning = stored_tuning(editor.synth.storage);
-    editor.synth.patches.save(entries.description, entries.patch,
-                              editor.later([](OvrinGUIEditor& editor) { editor.projectChanged(); }));
+    editor.unstoredEntries = std::make_shared<StoreEntries>(entries);
+    PatchDescription description = entries.description;
+    if (description.patch_tuning.tuning_stored)
+        description.patch_tuning = stored_tuning(editor.synth.storage);
+    editor.synth.patches.save(std::move(description), entries.patch, editor.later([](OvrinGUIEditor& editor) {
+        editor.unstoredEntries.reset();
+        editor.projectChanged();
+    }));
 }
 
 // ---- Its parts
@@ -119,7 +123,7 @@ private:
 class StoreDialog final : public juce::Component
 {
 public:
-    StoreDialog(OvrinGUIEditor& editor, const Entries& entries)
+    StoreDialog(OvrinGUIEditor& editor, const StoreEntries& entries)
         : editor(editor), patch(entries.patch), ground(editor.colours()("dialog.background")),
           labelColour(editor.colours()("dialog.label.text")),
           withTuning("Save With Tuning", editor.colours()),
@@ -149,9 +153,9 @@ public:
         addAndMakeVisible(ok);
     }
 
-    Entries entries() const
+    StoreEntries entries() const
     {
-        Entries typed{patch, {}};
+        StoreEntries typed{patch, {}};
         for (std::size_t i = 0; i < std::size(rows); ++i) typed.description.*rows[i].text = fields[i]->text();
         typed.description.patch_tuning.tuning_stored = withTuning.isVisible() && withTuning.getToggleState();
         return typed;
@@ -205,7 +209,7 @@ private:
     CTextButtonWithHover cancel, ok;
 };
 
-void show(OvrinGUIEditor& editor, const Entries& entries)
+void show(OvrinGUIEditor& editor, const StoreEntries& entries)
 {
     auto dialog = std::make_unique<StoreDialog>(editor, entries);
     StoreDialog& shown = *dialog;
@@ -220,7 +224,9 @@ void show(OvrinGUIEditor& editor, const Entries& entries)
 
 void openStoreDialog(OvrinGUIEditor& editor)
 {
-    show(editor, entries_for(editor.synth));
+    const auto unstored = std::exchange(editor.unstoredEntries, nullptr);
+    const bool is_of_patch = unstored && unstored->patch == editor.synth.patches.patch_number();
+    show(editor, is_of_patch ? *unstored : entries_for(editor.synth));
 }
 
 void renewStoreDialog(OvrinGUIEditor& editor)
