@@ -38,9 +38,11 @@ public:
     void writeViewState() override { editor->writeViewState(); }
 
     void beginEdit(int id) override { tell(&OvrinVst3Processor::beginEdit, ParamID(id)); }
-    void setParameter(int id, float value01) override
+    void setParameter(int id, float) override // the host may set it, too, before it hears of this
     {
-        tell(&OvrinVst3Processor::sendParameterAutomation, ParamID(id), value01);
+        calls.add([id = ParamID(id), processor = processor] {
+            processor->sendParameterAutomation(id, float(processor->getParamNormalized(id)));
+        });
     }
     void endEdit(int id) override { tell(&OvrinVst3Processor::endEdit, ParamID(id)); }
     void projectChanged() override { has_changes = true; }

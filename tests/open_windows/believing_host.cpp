@@ -34,6 +34,7 @@ public:
         plugin.setParamNormalized(known[index].info.id, value);
         readValue(index);
     }
+    int latestEdit() const { return latest; } // by the window
     void load(MemoryStream project)
     {
         plugin.setState(&project);
@@ -79,6 +80,7 @@ public:
             int(std::ranges::find(known, id, [](auto& k) { return k.info.id; }) - known.begin());
         known[index].value = value;
         known[index].text = textOf(index);
+        latest = index;
         return takeLock("performEdit");
     }
     tresult PLUGIN_API endEdit(ParamID) override { return takeLock("endEdit"); }
@@ -141,6 +143,7 @@ private:
     OvrinStorage& storage;
     std::array<Known, vst3::editableCount> known;
     std::string complaints;
+    int latest = 0;
 };
 
 const OvrinStorage::Folders* folders_for_next;
@@ -196,7 +199,7 @@ TEST(OpenWindows, TellTheHostAllThatItKnows)
             at_window.act();
             std::string deed = at_window.last_deed();
             if (dice.one_in(10)) {
-                const int index = dice.below(vst3::editableCount);
+                const int index = dice.one_in(2) ? host.latestEdit() : dice.below(vst3::editableCount);
                 host.set(index, dice.share());
                 deed += "; the host set " + std::to_string(index);
             }
