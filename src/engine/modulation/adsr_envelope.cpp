@@ -77,9 +77,10 @@ void AdsrEnvelope::process_block()
         charge = last_charge = get_output();
         discharges = stage == decay;
     }
-    constexpr float fall = 0.125f; // within eight blocks from full to silent
-    rest = std::max(rest - fall, 0.f);
-    set_output(std::max(get_output(), rest));
+    if (rest > 0.f) {
+        rest -= 0.125f; // within eight blocks from full to silent
+        set_output(std::max(get_output(), rest));
+    }
 }
 
 float AdsrEnvelope::digital_level()
