@@ -100,6 +100,21 @@ TEST(Envelope, ShortestAttackStartsFullAndFastReleaseIsShort)
     }
 }
 
+// Also where the key goes up with the step that strikes it anew.
+TEST(Envelope, EndsInSilence)
+{
+    for (const float mode : {0.f, 1.f}) {
+        EnvelopeRig rig(0.03f, 0.1f, 1.f, 0.004f);
+        rig.set(&Adsr::mode, mode);
+        rig.envelope.attack();
+        rig.run(0.5);
+        rig.envelope.attack();
+        rig.envelope.release();
+        while (!rig.envelope.has_ended()) rig.envelope.process_block();
+        EXPECT_EQ(rig.envelope.get_output(), 0.f) << mode;
+    }
+}
+
 TEST(Envelope, HeldNoteGoesOnWhenTheModeIsSwitched)
 {
     EnvelopeRig rig(0.01f, 0.5f, 0.5f, 1.f);

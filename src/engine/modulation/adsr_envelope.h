@@ -17,7 +17,7 @@ public:
     void process_block() override;
 
     bool is_gated() const { return stage <= decay; } // not released yet
-    bool has_ended() const { return ended; }
+    bool has_ended() const { return ended && rest <= 0.f; }
 
 private:
     enum Stage
