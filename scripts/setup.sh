@@ -33,7 +33,8 @@ build() {
     [[ $preset != windows ]] || source scripts/setup-windows.sh
     local folder=build-$preset
     [[ $preset != release ]] || folder=build
-    if [[ -e $folder/CMakeCache.txt ]] && ! grep -qxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "$folder/CMakeCache.txt"; then
+    local cache=$folder/CMakeCache.txt
+    if [[ -e $cache && ! $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache") -ef . ]]; then
         echo "$PWD/$folder was made for another folder. Remove it and try again" >&2
         exit 1
     fi
