@@ -33,6 +33,8 @@ OvrinGUIEditor::~OvrinGUIEditor()
     stopTimer();
     cancelPendingUpdate();
     endOpenEdits();
+    if (shownMessage && panels->isQuestionOpen()) // the next window shows it again
+        synth.storage.messages.ask(shownMessage->text, shownMessage->title, shownMessage->answer);
     if (isAttached) {
         writeViewState();
         host->editorClosed(*this);

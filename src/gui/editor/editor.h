@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/patch/records.h"
+#include "common/storage/messages.h"
 #include "gui/controls/editor_services.h"
 #include "gui/controls/ovrin_slider.h"
 #include "gui/controls/snapshot_menu.h"
@@ -180,6 +181,7 @@ private:
     void followLevels();
     void followMidiLearn();
     void showMessages();
+    std::optional<Messages::Message> shownMessage; // the last one, which may still be open
 
     void rebuildControls();
     // An instance may have several windows. Its news come once: whoever finds them tells the others.

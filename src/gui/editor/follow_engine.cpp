@@ -96,13 +96,13 @@ void OvrinGUIEditor::showParameter(int id)
 void OvrinGUIEditor::showMessages()
 {
     if (panels->isQuestionOpen()) return;
-    if (auto message = synth.storage.messages.take()) {
-        if (message->answer)
-            panels->ask(message->text, message->title,
-                        [answer = std::move(message->answer)] { answer(true); });
-        else
-            panels->tell(message->text, message->title);
-    }
+    shownMessage = synth.storage.messages.take();
+    if (!shownMessage) return;
+    const auto& [text, title, answer] = *shownMessage;
+    if (answer)
+        panels->ask(text, title, [answer = answer] { answer(true); });
+    else
+        panels->tell(text, title);
 }
 
 // Patches are loaded by audio that runs, or by a host that has stopped it.

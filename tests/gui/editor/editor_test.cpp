@@ -480,6 +480,16 @@ TEST_F(Editor, TellsWhatTheInstanceHasToSay)
     keep_picture(*editor, "question");
     ASSERT_TRUE(editor->overlays().isQuestionOpen());
     EXPECT_FALSE(is_answered);
+
+    editor.reset(); // the host shows another track
+    editor = open();
+    editor->setVisible(true);
+    editor->runIdleCycle();
+    ASSERT_TRUE(editor->overlays().isQuestionOpen());
+    editor->getComponentAt(0, 0)->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    EXPECT_TRUE(is_answered);
+    editor.reset();
+    EXPECT_FALSE(synth.storage.messages.take());
 }
 
 // Nobody plays: the patch can't come.
