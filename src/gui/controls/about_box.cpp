@@ -26,7 +26,11 @@ constexpr const char* credits[] = {
     "Copyright 2026 by the authors of Ovrin, under the GNU GPL version 3",
     "VST is a trademark of Steinberg Media Technologies GmbH, registered in Europe and other countries",
     "Audio Units is a trademark of Apple Inc.",
+#if JUCE_MAJOR_VERSION < 8
     "JUCE, under the GNU GPL version 3",
+#else
+    "JUCE, under the GNU AGPL version 3, with HarfBuzz (MIT licence) and SheenBidi (Apache License 2.0)",
+#endif
     "VST 3 interfaces, under the GNU GPL version 3",
     "TinyXML and zlib, under the zlib licence",
     "libpng, under the PNG Reference Library License",
