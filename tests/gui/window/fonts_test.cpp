@@ -53,3 +53,17 @@ TEST(Fonts, SmallLettersKeepTheirDots)
         EXPECT_LT(lightest, 60) << size;
     }
 }
+
+TEST(Fonts, LinesStandOnTheNearestPixel)
+{
+    for (const auto& [y, nearest] : {std::pair{15.3f, 15}, {15.7f, 16}}) {
+        juce::Image image(juce::Image::SingleChannel, 20, 20, true);
+        juce::Graphics g(image);
+        juce::GlyphArrangement line;
+        line.addLineOfText(getLatoAtSize(12), "H", 4, y);
+        line.draw(g);
+        int end = 20;
+        while (end > 0 && !image.getPixelAt(5, end - 1).getAlpha()) --end;
+        EXPECT_EQ(end, nearest);
+    }
+}
