@@ -52,7 +52,8 @@ TEST(Files, BesideAProgramFarDownAreFound)
     fs::copy_file(platform::module_file(), deep / "program.exe");
     std::wstring command = L'"' + (deep / "program.exe").native() +
                            L"\" --gtest_also_run_disabled_tests --gtest_filter=Files.DISABLED_*";
-    STARTUPINFOW start{.cb = sizeof start};
+    STARTUPINFOW start{};
+    start.cb = sizeof start;
     PROCESS_INFORMATION process;
     ASSERT_TRUE(::CreateProcessW(nullptr, command.data(), nullptr, nullptr, FALSE, 0, nullptr, nullptr,
                                  &start, &process));
