@@ -16,19 +16,27 @@ build_library() {
     }
 }
 
-# The system's sources, with package lists of our own: the machine's set-up stays as it is.
-fetch_sources() {
-    local list options
-    mkdir -p "$work"/{lists/partial,parts}
+# apt_aside KIND RELEASE ARGUMENT...: apt-get in the work folder, with lists of our own of that release's packages (deb)
+# or their sources (deb-src): the machine's set-up stays as it is.
+apt_aside() {
+    local kind=$1 release=$2 lists=$work/$1-$2 parts=$work/$1-$2.parts list options
+    shift 2
+    mkdir -p "$lists/partial" "$parts"
     for list in /etc/apt/sources.list.d/{debian,ubuntu}.sources /etc/apt/sources.list; do
-        [[ ! -e $list ]] || sed 's/^Types:.*/Types: deb-src/; s/^deb /deb-src /' "$list" >"$work/parts/${list##*/}"
+        [[ ! -e $list ]] || sed -E "s/^Types:.*/Types: $kind/; s/^deb /$kind /; s/\b$(codename)\b/$release/g" \
+            "$list" >"$parts/${list##*/}"
     done
-    [[ ! -e $work/parts/sources.list ]] || mv "$work/parts/sources.list" "$work/parts/system.list"
-    options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$work/parts"
-             -o Dir::State::lists="$work/lists" -o Acquire::Retries=3)
+    [[ ! -e $parts/sources.list ]] || mv "$parts/sources.list" "$parts/system.list"
+    options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$parts"
+             -o Dir::State::lists="$lists" -o Acquire::Retries=3)
     apt-get "${options[@]}" update || true # some list may fail that none of these comes from
-    (cd "$work" && apt-get "${options[@]}" source "$@")
+    (cd "$work" && apt-get "${options[@]}" "$@")
 }
+
+codename() (
+    source /etc/os-release
+    echo "$VERSION_CODENAME"
+)
 
 # The two that every system's modules carry.
 build_common_libraries() {
@@ -56,7 +64,7 @@ make_libraries() (
     trap 'rm -rf "$work"' EXIT
     chmod 755 "$work" # apt reads its lists as another user
     echo "Making the libraries for $system, from sources of the system's packages"
-    fetch_sources tinyxml libsamplerate "$@" >"$work/sources.log" 2>&1 || {
+    apt_aside deb-src "$(codename)" source tinyxml libsamplerate "$@" >"$work/sources.log" 2>&1 || {
         tail "$work/sources.log" >&2
         exit 1
     }
