@@ -39,8 +39,8 @@ TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
 
 TEST_F(BankWindows, MayCloseWheneverTheHostHearsOfAnEdit)
 {
+    EditListener listener; // which the plug-in lets go as it ends
     host::OfflineHost plugin(EFFECTS_BANK);
-    EditListener listener;
     plugin.controller().setComponentHandler(&listener);
     for (const std::string closing_call : {"begin", "set", "end"}) {
         listener.heard.clear();

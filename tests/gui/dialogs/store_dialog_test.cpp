@@ -137,8 +137,8 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
 {
     folder.write("Taken", "a file, where a category would be");
     patch.name = "Before";
-    std::string answer; // which the editor may show at any time
-    PlatformDialogs::set_log([&](auto& message, auto&) { answer = message; });
+    std::string told;
+    PlatformDialogs::set_log([&](auto& message, auto&) { told = message; });
     for (const auto& [name, category, wrong] : {std::tuple("", "Pads", "Please give the patch a name!"),
                                                 {"This/That", "Pads", "name of a file: This/That"},
                                                 {"Fine", "../Pads", "name of a category: "},
@@ -148,7 +148,8 @@ TEST_F(StoreDialog, SaysWhatIsWrong)
         field(0).setText(name);
         field(1).setText(category);
         press("OK");
-        EXPECT_THAT(answer, HasSubstr(wrong));
+        EXPECT_THAT(told, HasSubstr(wrong));
+        EXPECT_TRUE(answer()); // or it would lie over the next dialog
         EXPECT_EQ(patch.name, "Before");
 
         press_store();
