@@ -3,6 +3,11 @@
 
 libraries_folder=~/.cache/ovrin
 
+# libraries_made SYSTEM: on this release, as one that is upgraded since has other compilers and another JUCE.
+libraries_made() {
+    [[ -e $libraries_folder/$1/$(codename) ]]
+}
+
 # build_library NAME FOLDER [SETTING...]: with CMake.
 build_library() {
     local name=$1 folder=$2 log=$work/$1.log
@@ -75,6 +80,7 @@ make_libraries() (
     mkdir -p "$libraries_folder"
     rm -rf "$libraries_folder/$system.new"
     cp -r "$work/made" "$libraries_folder/$system.new"
+    touch "$libraries_folder/$system.new/$(codename)"
     rm -rf "${libraries_folder:?}/$system"
     mv "$libraries_folder/$system.new" "$libraries_folder/$system" # whole or not at all
 )

@@ -25,4 +25,4 @@ fetch_older_juce() {
 }
 
 install_missing_packages g++-mingw-w64-x86-64-posix libz-mingw-w64-dev wine wine64
-[[ -e $libraries_folder/windows ]] || make_libraries windows build_windows_libraries libpng1.6 benchmark
+libraries_made windows || make_libraries windows build_windows_libraries libpng1.6 benchmark

@@ -47,6 +47,6 @@ install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplera
     libfontconfig-dev libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev \
     libbenchmark-dev dpkg-dev
 # Elsewhere the modules need the system's own.
-if command -v apt-get >/dev/null && [[ ! -e $libraries_folder/linux ]]; then
+if command -v apt-get >/dev/null && ! libraries_made linux; then
     make_libraries linux true
 fi
