@@ -152,31 +152,35 @@ TEST_P(AllEffects, RestInSilence)
     EXPECT_GE(play(1500, true).second, 0.5f * before);
 }
 
-// Some ring longer than their slot lets them. They don't stop with a step.
+namespace
+{
+// Rings longer than it says.
+struct SteadyEffect final : Effect
+{
+    using Effect::Effect;
+    bool fails = false; // on the left
+    void init() override {}
+    int ringout_blocks() const override { return 10; }
+    void process(float* left, float* right) override
+    {
+        std::fill_n(left, BLOCK_SIZE, fails ? INFINITY : 0.5f);
+        std::fill_n(right, BLOCK_SIZE, 0.5f);
+    }
+};
+struct SteadySlot final : EffectSlot
+{
+    explicit SteadySlot(EffectPlayer& player) : EffectSlot(player.context, player.slot) { reload(); }
+    std::unique_ptr<Effect> create(int, int) const override
+    {
+        return std::make_unique<SteadyEffect>(nullptr, nullptr, nullptr);
+    }
+};
+}
+
 TEST(EffectSlot, FadesOutWhatStillRings)
 {
-    struct Endless final : Effect
-    {
-        using Effect::Effect;
-        void init() override {}
-        int ringout_blocks() const override { return 10; }
-        void process(float* left, float* right) override
-        {
-            std::fill_n(left, BLOCK_SIZE, 0.5f);
-            std::fill_n(right, BLOCK_SIZE, 0.5f);
-        }
-    };
-    struct Slot final : EffectSlot
-    {
-        using EffectSlot::EffectSlot;
-        std::unique_ptr<Effect> create(int, int) const override
-        {
-            return std::make_unique<Endless>(nullptr, nullptr, nullptr);
-        }
-    };
     EffectPlayer player(fxt_delay);
-    Slot slot(player.context, player.slot);
-    slot.reload();
+    SteadySlot slot(player);
     std::vector<float> heard;
     for (int block = 0; block < 20; ++block) {
         alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
@@ -188,6 +192,51 @@ TEST(EffectSlot, FadesOutWhatStillRings)
     EXPECT_EQ(heard[fades - 1], 0.5f);
     for (std::size_t i = fades; i < heard.size(); ++i) EXPECT_NEAR(heard[i], heard[i - 1], 0.02f);
     EXPECT_NEAR(heard.back(), 0.f, 0.02f);
+}
+
+TEST(EffectSlot, HoldsInvalidSoundBack)
+{
+    EffectPlayer player(fxt_delay);
+    SteadySlot slot(player);
+    for (const bool fails : {false, true, false}) {
+        static_cast<SteadyEffect*>(slot.running_effect())->fails = fails;
+        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+        slot.process(left, right, true);
+        EXPECT_EQ(peak({left, left + BLOCK_SIZE}), fails ? 0.f : 0.5f);
+        EXPECT_EQ(peak({right, right + BLOCK_SIZE}), 0.5f);
+    }
+}
+
+// Whoever turns the decay down after a last chord hears it fade faster, not stop.
+TEST(EffectSlot, LetsAShortenedTailFade)
+{
+    const struct
+    {
+        int type, decay;
+        float longest, shortest;
+    } cases[] = {{fxt_delay, 2, 0.95f, 0.f}, {fxt_reverb1, 3, 6.f, -2.f}, {fxt_reverb2, 2, 6.f, -2.f}};
+    for (const auto& c : cases) {
+        EffectPlayer player(c.type, {{c.decay, c.longest}});
+        std::vector<float> heard;
+        const auto play = [&](int blocks, bool is_active) {
+            for (int block = 0; block < blocks; ++block) {
+                alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+                for (int i = 0; is_active && i < BLOCK_SIZE; ++i) // whole cycles
+                    left[i] = right[i] = float(std::sin(std::numbers::pi / 120. * (block * BLOCK_SIZE + i)));
+                player.place.process(left, right, is_active);
+                heard.insert(heard.end(), left, left + BLOCK_SIZE);
+            }
+        };
+        play(1500, true);
+        play(3000, false);
+        player.set(c.decay, c.shortest);
+        player.context.get_patch().copy_global_values(player.context.get_patch().global_values());
+        heard.clear();
+        play(300, false);
+        EXPECT_GT(peak(heard), 1e-3f) << c.type;
+        for (std::size_t i = 1; i < heard.size(); ++i)
+            ASSERT_NEAR(heard[i], heard[i - 1], 0.3f * peak(heard)) << c.type << " at " << i;
+    }
 }
 
 // Stopping all sound must stop theirs.

@@ -13,8 +13,6 @@
 
 namespace
 {
-constexpr int long_silent = 10000000; // blocks
-
 void set_number(Parameter& parameter, double number)
 {
     if (!std::isfinite(number)) return;
@@ -300,7 +298,7 @@ void EffectSlot::copy_values()
 
 void EffectSlot::begin_silent()
 {
-    silent_blocks = long_silent;
+    tail = 0.;
     quiet_blocks = 0;
     awaits_new = has_played = false;
 }
@@ -337,7 +335,7 @@ void EffectSlot::follow_samplerate()
 void EffectSlot::reset()
 {
     if (!effect) return;
-    silent_blocks = long_silent;
+    tail = 0.;
     if (!effect->resets_slowly()) return effect->reset();
 
     awaits_new = true;
@@ -382,11 +380,10 @@ bool EffectSlot::pass(float* left, float* right, bool input_active)
     return false;
 }
 
-bool EffectSlot::has_rung_out(int ringout) const
+bool EffectSlot::has_fallen_silent() const
 {
     constexpr float longest_pause = 10.f; // seconds, within what an effect plays of the past
-    return ringout == Effect::never ? float(quiet_blocks * BLOCK_SIZE) > longest_pause * storage.samplerate
-                                    : silent_blocks >= ringout && silent_blocks != 0;
+    return float(quiet_blocks * BLOCK_SIZE) > longest_pause * storage.samplerate;
 }
 
 // Skips the audio once the input has been silent for as long as the effect rings, and keeps invalid numbers
@@ -395,13 +392,12 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
 {
     has_played = true;
     const int ringout = effect->ringout_blocks();
-    if (input_active || ringout == Effect::never)
-        silent_blocks = 0; // what rings without end starts to fade when that changes
-    else if (silent_blocks < long_silent)
-        ++silent_blocks;
+    const bool fades = !input_active && ringout != Effect::never;
+    tail = fades ? std::max(tail - 1. / ringout, 0.) : 1.; // as a share: its decay may be turned meanwhile
+    const int remaining = int(std::lround(tail * ringout));
     if (input_active || effect->sounds_by_itself()) quiet_blocks = 0;
 
-    if (has_rung_out(ringout)) {
+    if (fades ? remaining == 0 : has_fallen_silent()) {
         effect->process_controls_only();
         return false;
     }
@@ -411,8 +407,7 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
     const bool left_failed = remove_invalid(left), right_failed = remove_invalid(right);
     if (left_failed || right_failed) reset();
     // What sounds for longer than that, as some do with full feedback, doesn't just stop.
-    const int remaining = ringout - silent_blocks, fading = effect->fading_blocks();
-    if (ringout != Effect::never && silent_blocks > 0 && remaining <= fading)
+    if (const int fading = effect->fading_blocks(); fades && remaining <= fading)
         fade(left, right, float(remaining) / float(fading), float(remaining - 1) / float(fading));
     if (!input_active) {
         const float level =

@@ -138,7 +138,7 @@ private:
     void copy_values();
     void begin_silent();
     bool run(float* left, float* right, bool input_active);
-    bool has_rung_out(int ringout) const;
+    bool has_fallen_silent() const;
     bool pass(float* left, float* right, bool input_active);
 
     SoundContext& storage;
@@ -148,8 +148,8 @@ private:
     BlockLinearInterpolator presence; // of the effect in the sound
     LateSound input;                  // on a track
     bool has_played = false;          // since its last reset
-    int silent_blocks = 0;            // at the input, up to now
-    int quiet_blocks = 0;             // also at the output, where it isn't known how long the effect rings
+    double tail = 0.;                 // the share that is still to come, once the input is silent
+    int quiet_blocks = 0;             // at both ends, up to now: for effects that ring without end
     bool awaits_new = false;          // the effect is to be heard no more
     std::atomic<bool> wants_reset{false};
 
