@@ -57,19 +57,20 @@ void PlayedValues::refresh_globals(bool is_heard)
     if (!is_heard) end(0);
 }
 
-void PlayedValues::refresh_scene(int s, bool is_heard)
+bool PlayedValues::refresh_scene(int s, bool is_heard)
 {
     OvrinPatch& patch = storage.get_patch();
     patch.copy_scene_values(patch.scene_values(s), s);
-    follow({patch.scene_values(s), n_scene_params}, OvrinPatch::scene_start[s],
-           patch.scene[s].modulation_scene);
+    const bool were_set = follow({patch.scene_values(s), n_scene_params}, OvrinPatch::scene_start[s],
+                                 patch.scene[s].modulation_scene);
     if (!is_heard) end(s + 1);
+    return were_set;
 }
 
-void PlayedValues::follow(std::span<const ParameterValue> values, int first_id, const Routings& routings)
+bool PlayedValues::follow(std::span<const ParameterValue> values, int first_id, const Routings& routings)
 {
     ParameterValue* const last = last_set.data() + first_id;
-    if (std::memcmp(last, values.data(), values.size_bytes()) == 0) return; // most of the time
+    if (std::memcmp(last, values.data(), values.size_bytes()) == 0) return false; // most of the time
     for (std::size_t i = 0; i < values.size(); ++i) {
         const ParameterValue now = values[i], before = std::exchange(last[i], now);
         if (now.i == before.i) continue;
@@ -81,6 +82,7 @@ void PlayedValues::follow(std::span<const ParameterValue> values, int first_id, 
         go({&parameter, ms_off, &routings, glides ? setting.smoothing_mode : at_once,
             parameter.value_to_normalized(before.f) - parameter.value_to_normalized(now.f)});
     }
+    return true;
 }
 
 void PlayedValues::modulate(ParameterValue* values, const Routings& routings,

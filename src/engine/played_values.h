@@ -39,7 +39,7 @@ public:
     void step(); // one block
     // The patch's values before any modulation. Nobody hears from where they come: they hold at once.
     void refresh_globals(bool is_heard);
-    void refresh_scene(int scene, bool is_heard);
+    bool refresh_scene(int scene, bool is_heard); // true: some were set since the last time
     void modulate(ParameterValue*, const Routings&, std::span<ModulationSource* const>) const;
 
 private:
@@ -59,7 +59,7 @@ private:
         float whole = rest;
         int control_type = parameter->control_type; // another one: it means something else by now
     };
-    void follow(std::span<const ParameterValue>, int first_id, const Routings&);
+    bool follow(std::span<const ParameterValue>, int first_id, const Routings&);
     void go(Way);
     void end(int scene); // as Parameter has it
 

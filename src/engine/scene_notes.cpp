@@ -150,7 +150,6 @@ void ScenePlayer::start_note(const Key& key, bool is_struck)
 void ScenePlayer::start_voice(const Key& key, bool glides)
 {
     const bool mpe = storage.mpe_enabled;
-    follow_switches();
     OvrinVoice* voice = pool.start(storage, played, scene, setup,
                                    OvrinVoice::Note{.key = key.number,
                                                     .velocity = key.velocity,

@@ -48,7 +48,8 @@ void ScenePlayer::run_lfo(int source)
 
 void ScenePlayer::refresh_values()
 {
-    played.refresh_scene(scene, !voices.empty()); // a note begins with what was set
+    const bool were_set = played.refresh_scene(scene, !voices.empty()); // a note begins with them
+    if (were_set) follow_switches();
     played.modulate(storage.get_patch().scene_values(scene), settings.modulation_scene, settings.modsources);
 }
 
@@ -79,7 +80,7 @@ void ScenePlayer::follow_switches()
         now.fm_routing = is_on(mixer[SceneStorage::mix_o1].solo) ? OvrinVoice::fm_2_to_1 : OvrinVoice::fm_off;
 
     const OvrinVoice::Setup before = std::exchange(setup, now);
-    if (before == now) return;
+    if (voices.empty() || before == now) return;
     const bool other_filters = before.filters != now.filters;
     if (other_filters) steps.expect_end(); // of what came through the old ones
     for (OvrinVoice* voice : voices) voice->follow_setup(other_filters);
@@ -99,7 +100,6 @@ void ScenePlayer::reserve_voices()
 
 int ScenePlayer::render_voices()
 {
-    if (!voices.empty()) follow_switches();
     for (OvrinVoice* voice : voices) voice->process_block();
     return int(voices.size());
 }
