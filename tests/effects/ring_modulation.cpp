@@ -14,17 +14,22 @@ auto sine(double hertz, double level)
 }
 }
 
+namespace ring
+{
+enum
+{
+    frequency = 1,
+    detune,
+    voices,
+    bias,
+    linear_region
+};
+}
+
 // Diodes that bend over the whole range multiply: what is left are the sum and the difference.
 TEST(RingModulator, PutsSideBandsInPlaceOfInputAndCarrier)
 {
-    enum
-    {
-        frequency = 1,
-        detune,
-        voices,
-        bias,
-        linear_region
-    };
+    using namespace ring;
     const double input = 300., carrier = 880., level = 0.1;
     EffectPlayer player(fxt_ring_modulator, {{frequency, 81.f}, {bias, 0.f}, {linear_region, 1.f}});
     player.play(200, sine(input, level));
@@ -48,6 +53,24 @@ TEST(RingModulator, PutsSideBandsInPlaceOfInputAndCarrier)
     player.play(200, sine(input, level));
     player.play(1500, sine(input, level));
     EXPECT_NEAR(measure_frequency(player.left, carrier + input, rate), carrier + 0.5 + input, 0.02);
+}
+
+// A constant input lets the carriers through, whose pitch is still almost the old one two blocks later.
+TEST(RingModulator, GlidesToAnotherDetuning)
+{
+    const auto after = [](float new_detune) {
+        EffectPlayer player(fxt_ring_modulator,
+                            {{ring::frequency, 81.f}, {ring::detune, 0.f}, {ring::voices, 2.f}});
+        const auto constant = [](int, std::size_t) { return 0.5; };
+        player.play(300, constant);
+        player.set(ring::detune, new_detune);
+        player.play(2, constant);
+        return player.left;
+    };
+    const std::vector<float> resting = after(0.f), leaping = after(1.f);
+    float way = 0.f;
+    for (std::size_t i = 0; i < resting.size(); ++i) way = std::max(way, std::abs(leaping[i] - resting[i]));
+    EXPECT_LT(way, 0.2f * peak(resting));
 }
 
 TEST(Treemonster, SingsAlongWithTheInput)

@@ -34,6 +34,7 @@ void RingModulatorEffect::init()
 {
     voices = 0;
     carrier_change.restart();
+    detune_lag.restart();
     bias_lag.restart();
     limit_lag.restart();
     upsampler.reset();
@@ -73,14 +74,12 @@ void RingModulatorEffect::set_carriers(int count, int new_wave)
     }
 }
 
-// The detuning is the control's, not what modulation makes of it.
-std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier) const
+std::uint32_t RingModulatorEffect::step_of(const Carrier& carrier, float detune) const
 {
     Parameter& control = slot->p[unison_detune];
-    const float detune = control.apply_extended_range(carrier.detune * control.value.f),
-                note = value(frequency);
-    const double hertz = control.absolute ? midi_0_frequency * storage->note_to_pitch(note) + detune
-                                          : midi_0_frequency * storage->note_to_pitch(note + detune);
+    const float away = control.apply_extended_range(carrier.detune * detune), note = value(frequency);
+    const double hertz = control.absolute ? midi_0_frequency * storage->note_to_pitch(note) + away
+                                          : midi_0_frequency * storage->note_to_pitch(note + away);
     return to_phase(hertz * storage->dsamplerate_os_inv);
 }
 
@@ -119,9 +118,10 @@ void RingModulatorEffect::modulate(float* left, float* right)
 {
     f4 sum_left[quads] = {}, sum_right[quads] = {};
     const SineShapeFunction function = get_sine_shape_function(wave);
+    const float detune = detune_lag.next(slot->p[unison_detune].value.f); // before any modulation
     const auto add_carriers = [&](auto diodes) {
         for (Carrier& carrier : std::span(carriers, voices)) {
-            const std::uint32_t phase = carrier.phase, step = step_of(carrier);
+            const std::uint32_t phase = carrier.phase, step = step_of(carrier, detune);
             i4 phases = four_phases(phase, step);
             for (int i = 0; i < quads; ++i) {
                 f4 sine, cosine;

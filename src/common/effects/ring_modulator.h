@@ -45,13 +45,13 @@ private:
     };
 
     void set_carriers(int count, int new_wave);
-    std::uint32_t step_of(const Carrier&) const;
+    std::uint32_t step_of(const Carrier&, float detune) const;
     void modulate(float* left, float* right); // at twice the rate
 
     Carrier carriers[max_voices];
     int voices = 0, wave = 0;
     SilentChange carrier_change;
-    OnePoleLag<float> bias_lag{lag_per_block}, limit_lag{lag_per_block};
+    OnePoleLag<float> detune_lag{lag_per_block}, bias_lag{lag_per_block}, limit_lag{lag_per_block};
     HalfbandResampler upsampler{6, true}, downsampler{6, true};
     CutPair cuts;
     BlockLinearInterpolator mix_ramp;
