@@ -27,6 +27,11 @@ void OvrinSynthesizer::release_note(int channel, int key, int velocity)
     if (is_key(channel, key)) receive({HostMessage::release, channel, key, float(velocity)});
 }
 
+void OvrinSynthesizer::poly_aftertouch(int channel, int key, int value)
+{
+    if (is_key(channel, key)) receive({HostMessage::touch, channel, key, float(value)});
+}
+
 void OvrinSynthesizer::channel_controller(int channel, int controller, int value)
 {
     if (is_channel(channel)) receive({HostMessage::controller, channel, controller, float(value)});
@@ -87,6 +92,8 @@ void OvrinSynthesizer::carry_out(const HostMessage& message)
         return press_key(channel, number, int(value), detune);
     case HostMessage::release:
         return release_key(channel, number, int(value));
+    case HostMessage::touch:
+        return touch_key(number, int(value));
     case HostMessage::controller:
         controllers.move(channel, number, int(value));
         if (number == midi_controller::sustain)

@@ -14,6 +14,7 @@ struct HostMessage
     {
         press,
         release,
+        touch,
         controller,
         pressure,
         bend,
@@ -25,7 +26,7 @@ struct HostMessage
     float way = 1.f;     // to the value, of a parameter: gone by the end of the next block
     bool is_due = false; // for a parameter that can't glide
 
-    bool is_key() const { return kind == press || kind == release; }
+    bool is_key() const { return kind == press || kind == release || kind == touch; }
 };
 
 // What the host said while the engine stood still, and what counts also afterwards: a bend that ended
@@ -41,9 +42,7 @@ public:
         if (message.way < 1.f) return; // a newer one follows
         any = true;
         if (message.kind == HostMessage::release) {
-            drop([&](const HostMessage& older) {
-                return older.kind == HostMessage::press && is_same_place(older, message);
-            });
+            drop([&](const HostMessage& older) { return older.is_key() && is_same_place(older, message); });
             released_keys.set(std::size_t(message.channel * 128 + message.number));
             return;
         }
@@ -58,12 +57,12 @@ public:
         drop([](const HostMessage& message) { return message.kind == HostMessage::press; });
     }
 
-    // The keys that went down come last, and find everything else as it is by then.
+    // The keys that are down come last, and find everything else as it is by then.
     template <class Receive> void each(const Receive& receive) const
     {
-        const auto each_of = [&](bool pressed) {
+        const auto each_of = [&](bool keys) {
             for (int i = 0; i < count; ++i)
-                if ((list[i].kind == HostMessage::press) == pressed) receive(list[i]);
+                if (list[i].is_key() == keys) receive(list[i]);
         };
         each_of(false);
         for (int channel = 0; channel < 16; ++channel)

@@ -27,10 +27,10 @@ void OvrinSynthesizer::press_key(int channel, int key, int velocity, float detun
 void OvrinSynthesizer::release_key(int channel, int key, int velocity)
 {
     for (ScenePlayer& player : players) player.release(channel, key, velocity);
-    poly_aftertouch(channel, key, 0); // for the next finger
+    touch_key(key, 0); // for the next finger
 }
 
-void OvrinSynthesizer::poly_aftertouch(int, int key, int value)
+void OvrinSynthesizer::touch_key(int key, int value)
 {
-    for (auto& keys : storage.poly_aftertouch) keys[key & 127] = float(value) / 127.f;
+    for (auto& keys : storage.poly_aftertouch) keys[key] = float(value) / 127.f;
 }

@@ -119,6 +119,7 @@ private:
     PlayingScenes scenes_of(int channel, int key) const;
     void press_key(int channel, int key, int velocity, float detune_cents);
     void release_key(int channel, int key, int velocity);
+    void touch_key(int key, int value);
 
     std::string name_of_host;
     std::atomic<bool> extra_outputs{true};

@@ -120,6 +120,9 @@ TEST(Patches, ANoteRightAfterALoadIsTheNewPatchs)
 TEST(PatchThreads, WheelsMoveDuringALoad)
 {
     Player player;
+    const int pitch = player.patch.scene[0].pitch.id;
+    player.synth.modulation.set_modulation_depth01(pitch, ms_polyaftertouch, 0.25f);
+    const float depth = player.synth.modulation.get_modulation_depth(pitch, ms_polyaftertouch);
     player.synth.pitch_bend(0, 8191);
     const auto state = player.synth.save_state();
     player.patch.name = "Another";
@@ -128,10 +131,12 @@ TEST(PatchThreads, WheelsMoveDuringALoad)
     while (!player.synth.is_halted()) std::this_thread::yield();
     player.synth.pitch_bend(0, 0);
     player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
+    player.synth.play_note(0, 60, 100, 0.f);
+    player.synth.poly_aftertouch(0, 60, 127);
     lock.unlock();
     window.join();
-    player.synth.play_note(0, 60, 100, 0.f);
-    EXPECT_NEAR(player.key_now(), 96.f, 0.01f);
+    player.play(0.1f);
+    EXPECT_NEAR(player.key_now(), 96.f + depth, 0.01f);
 }
 
 // Patches on disk are whole, whatever happens while they are saved.

@@ -94,6 +94,14 @@ public:
             event.noteOff = {int16(channel), int16(key), velocity, -1, tuning};
         events.addEvent(event);
     }
+    void touch(int channel, int key, float pressure, int offset)
+    {
+        Event event{};
+        event.sampleOffset = offset;
+        event.type = Event::kPolyPressureEvent;
+        event.polyPressure = {int16(channel), int16(key), pressure, -1};
+        events.addEvent(event);
+    }
     bool is_finite() const
     {
         for (int bus = 0; bus < data.numOutputs; ++bus)
@@ -212,6 +220,7 @@ void PlayedInstance::add_messages(Call& call)
             call.note(false, int(place) / 128, int(place) % 128, dice.share(), 0.f, offset());
             held.reset(place);
         }
+    if (dice.one_in(10)) call.touch(channel, dice.from(20, 100), dice.share(), offset());
     if (dice.one_in(4)) {
         constexpr int favourites[] = {1,  2,  6,  6,  10,  11,  21,  38,  64,
                                       64, 74, 98, 99, 100, 101, 128, 129, 129};
