@@ -47,6 +47,7 @@ DialogTextField::DialogTextField(const std::string& text, const ColourFinder& co
     setJustification(juce::Justification::centredLeft);
     setIndents(3, 0);
     setSelectAllWhenFocused(true);
+    takeAtMost(longest_text);
     setText(drawable_text(text), false);
     setCaretPosition(0); // a long text is read from its beginning
 }

@@ -33,7 +33,10 @@ public:
     DialogTextField(const std::string& text, const ColourFinder&, float text_size = 11.f);
 
     std::string text() const { return getText().toStdString(); }
-    void takeAtMost(std::size_t bytes); // what is typed beyond that doesn't appear
+
+    // What is typed beyond that doesn't appear. A book that somebody pastes would hold up the window.
+    static constexpr std::size_t longest_text = 10000;
+    void takeAtMost(std::size_t bytes);
 
 private:
     void mouseDown(const juce::MouseEvent&) override;

@@ -31,7 +31,7 @@ public:
     using TextTaker = std::function<void(const std::string&)>;
     void promptForText(const std::string& initial, const std::string& prompt, const std::string& title,
                        juce::Point<int> position, TextTaker, // at the mouse if the position is below 0
-                       std::size_t most_bytes = std::string::npos);
+                       std::size_t most_bytes = DialogTextField::longest_text);
     void ask(const std::string& question, const std::string& title, std::function<void()> on_yes);
     void tell(const std::string& message, const std::string& title);
     bool isQuestionOpen() const { return question != nullptr; }

@@ -91,6 +91,9 @@ TEST_F(OverWindow, ATextIsAskedFor)
     const auto book = juce::String::repeatedString(juce::String::fromUTF8("Größe 2"), 10000);
     part_at<DialogTextField>(25, 415)->insertTextAtCaret(book);
     EXPECT_EQ(part_at<DialogTextField>(25, 415)->text(), "Größ");
+    ask(84, 416);
+    part_at<DialogTextField>(25, 415)->insertTextAtCaret(book);
+    EXPECT_LT(part_at<DialogTextField>(25, 415)->text().size(), 20000u) << "it would hold up the window";
 
     // There is room for what it asks.
     const std::string prompt = "Enter a custom wavetable display name:";
