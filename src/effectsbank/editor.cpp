@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <set>
 #include <span>
+#include <utility>
 
 namespace
 {
@@ -181,7 +182,7 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
             button->setClickingTogglesState(true);
             button->onClick = [this, &button = *button, type = entry.type] {
                 // Another one was clicked, or this one again, whose controls stay as they are.
-                if (button.getToggleState() && type != shownType)
+                if (button.getToggleState() && std::exchange(shownType, type) != type)
                     tell(&OvrinfxAudioProcessor::resetFxType, type);
             };
             addAndMakeVisible(*button++);

@@ -67,6 +67,9 @@ TEST_F(EffectsBankWindow, ChoosesEffects)
         click(x, y); // again
         EXPECT_EQ(bank.position(1), moved) << name;
     }
+    mouse.click(48, 29); // and back, while the host is busy
+    click(350, 67);
+    EXPECT_EQ(title(), "Ovrin FX: Rotary");
 }
 
 // Components that keep their pictures show what a real window would: only what asked for it is drawn anew.
