@@ -1,3 +1,4 @@
+#include "host_objects.h"
 #include "vst3/host_menu.h"
 #include "vst3/text.h"
 
@@ -6,19 +7,11 @@
 #include <vector>
 
 using namespace Steinberg;
+using host::HostObject;
 using Item = Vst::IContextMenuItem;
 
 namespace
 {
-template <class Interface> class HostObject : public Interface
-{
-public:
-    virtual ~HostObject() = default;
-    tresult PLUGIN_API queryInterface(const TUID, void**) override { return kNoInterface; }
-    uint32 PLUGIN_API addRef() override { return 1; }
-    uint32 PLUGIN_API release() override { return 1; }
-};
-
 class HostMenu final : public HostObject<Vst::IContextMenu>, public HostObject<Vst::IContextMenuTarget>
 {
 public:

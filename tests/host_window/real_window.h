@@ -1,10 +1,9 @@
 #pragma once
 
+#include "../support/host_handler.h"
 #include "gui/window/view.h"
 
 #include "pluginterfaces/gui/iplugview.h"
-#include "pluginterfaces/vst/ivstcontextmenu.h"
-#include "pluginterfaces/vst/ivsteditcontroller.h"
 
 #include <gtest/gtest.h>
 
@@ -23,6 +22,7 @@
 #undef KeyRelease
 
 using namespace Steinberg;
+using host::HostObject;
 
 template <class Wanted> Wanted* find(juce::Component& inside)
 {
@@ -32,61 +32,17 @@ template <class Wanted> Wanted* find(juce::Component& inside)
     return nullptr;
 }
 
-template <class Interface> class HostObject : public Interface
-{
-public:
-    virtual ~HostObject() = default;
-    tresult PLUGIN_API queryInterface(const TUID _iid, void** obj) override
-    {
-        QUERY_INTERFACE(_iid, obj, Interface::iid, Interface)
-        *obj = nullptr;
-        return kNoInterface;
-    }
-    uint32 PLUGIN_API addRef() override { return 1; }
-    uint32 PLUGIN_API release() override { return 1; }
-};
-
 // Writes down what the host hears of edits: "begin 7; set 7; end 7; ".
-class EditListener final : public HostObject<Vst::IComponentHandler>,
-                           public HostObject<Vst::IComponentHandler2>,
-                           public HostObject<Vst::IComponentHandler3>
+class EditListener final : public HostHandler
 {
 public:
     std::string heard;
     std::function<void(const std::string& call)> answer; // before the call returns
 
-    tresult PLUGIN_API queryInterface(const TUID iid, void** object) override
-    {
-        if (HostObject<Vst::IComponentHandler>::queryInterface(iid, object) == kResultOk ||
-            HostObject<Vst::IComponentHandler2>::queryInterface(iid, object) == kResultOk)
-            return kResultOk;
-        return HostObject<Vst::IComponentHandler3>::queryInterface(iid, object);
-    }
-    uint32 PLUGIN_API addRef() override { return 1; }
-    uint32 PLUGIN_API release() override { return 1; }
-
-    tresult PLUGIN_API beginEdit(Vst::ParamID id) override { return note("begin", id); }
-    tresult PLUGIN_API performEdit(Vst::ParamID id, Vst::ParamValue) override { return note("set", id); }
-    tresult PLUGIN_API endEdit(Vst::ParamID id) override { return note("end", id); }
-    tresult PLUGIN_API restartComponent(int32) override { return reply("restart"); }
-    tresult PLUGIN_API setDirty(TBool) override { return reply("dirty"); }
-    tresult PLUGIN_API requestOpenEditor(FIDString) override { return kNotImplemented; }
-    tresult PLUGIN_API startGroupEdit() override { return kNotImplemented; }
-    tresult PLUGIN_API finishGroupEdit() override { return kNotImplemented; }
-    Vst::IContextMenu* PLUGIN_API createContextMenu(IPlugView*, const Vst::ParamID*) override
-    {
-        reply("menu");
-        return nullptr;
-    }
-
 private:
-    tresult note(const char* what, Vst::ParamID id)
+    tresult hear(const char* call, ParamID id) override
     {
-        heard += what + (" " + std::to_string(id)) + "; ";
-        return reply(what);
-    }
-    tresult reply(const char* call) const
-    {
+        if (id != Vst::kNoParamId) heard += call + (" " + std::to_string(id)) + "; ";
         if (answer) answer(call);
         return kResultOk;
     }
@@ -166,7 +122,7 @@ public:
         XSync(display, False);
         EXPECT_EQ(view->attached(reinterpret_cast<void*>(window), kPlatformTypeX11EmbedWindowID), kResultOk);
     }
-    ~HostWindow() override
+    ~HostWindow()
     {
         close();
         if (window) destroy();

@@ -1,8 +1,8 @@
 #include "../gui/support/messages.h"
+#include "../support/host_handler.h"
 #include "../support/temporary_folder.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/editor.h"
-#include "host_objects.h"
 #include "random_user.h"
 #include "vst3/editor_view.h"
 #include "vst3/parameter_ids.h"
@@ -20,7 +20,7 @@ namespace
 {
 // Believes only what it is told. Whatever calls it, it holds a lock of its own, which its other threads hold
 // as they ask about parameters.
-class BelievingHost final : public HostObject<IComponentHandler>, public HostObject<IComponentHandler2>
+class BelievingHost final : public HostHandler
 {
 public:
     BelievingHost(vst3::OvrinVst3Processor& plugin, OvrinStorage& storage) : plugin(plugin), storage(storage)
@@ -64,16 +64,6 @@ public:
         return all;
     }
 
-    tresult PLUGIN_API queryInterface(const TUID iid, void** object) override
-    {
-        return HostObject<IComponentHandler>::queryInterface(iid, object) == kResultOk
-                   ? kResultOk
-                   : HostObject<IComponentHandler2>::queryInterface(iid, object);
-    }
-    uint32 PLUGIN_API addRef() override { return 1; }
-    uint32 PLUGIN_API release() override { return 1; }
-
-    tresult PLUGIN_API beginEdit(ParamID) override { return takeLock("beginEdit"); }
     tresult PLUGIN_API performEdit(ParamID id, ParamValue value) override
     {
         const int index =
@@ -81,21 +71,16 @@ public:
         known[index].value = value;
         known[index].text = textOf(index);
         latest = index;
-        return takeLock("performEdit");
+        return HostHandler::performEdit(id, value);
     }
-    tresult PLUGIN_API endEdit(ParamID) override { return takeLock("endEdit"); }
     tresult PLUGIN_API restartComponent(int32 flags) override
     {
         for (int i = 0; i < vst3::editableCount; ++i) {
             if (flags & kParamTitlesChanged) readInfo(i);
             if (flags & kParamValuesChanged) readValue(i);
         }
-        return takeLock("restartComponent");
+        return HostHandler::restartComponent(flags);
     }
-    tresult PLUGIN_API setDirty(TBool) override { return takeLock("setDirty"); }
-    tresult PLUGIN_API requestOpenEditor(FIDString) override { return kNotImplemented; }
-    tresult PLUGIN_API startGroupEdit() override { return kNotImplemented; }
-    tresult PLUGIN_API finishGroupEdit() override { return kNotImplemented; }
 
 private:
     struct Known
@@ -128,7 +113,7 @@ private:
     }
 
     // Its other thread gets an answer, or both would wait for ever.
-    tresult takeLock(const char* call)
+    tresult hear(const char* call, ParamID) override
     {
         const auto other = std::async(std::launch::async, [this] {
             const std::scoped_lock free(storage.patch_mutex);

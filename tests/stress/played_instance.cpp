@@ -118,16 +118,8 @@ private:
     ProcessContext context;
 };
 
-tresult PLUGIN_API PlayedInstance::Handler::queryInterface(const TUID iid, void** object)
-{
-    return HostObject<IComponentHandler>::queryInterface(iid, object) == kResultOk ||
-                   HostObject<IComponentHandler2>::queryInterface(iid, object) == kResultOk
-               ? kResultOk
-               : HostObject<IComponentHandler3>::queryInterface(iid, object);
-}
-
 // Many hosts have one lock for their audio thread and for what plug-ins tell them.
-tresult PlayedInstance::Handler::answer()
+tresult PlayedInstance::Handler::hear(const char*, ParamID)
 {
     {
         const std::lock_guard lock(instance.processing);

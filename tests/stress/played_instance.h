@@ -1,13 +1,11 @@
 #pragma once
 
+#include "../support/host_handler.h"
 #include "dice.h"
-#include "host_objects.h"
 #include "watchdog.h"
 
 #include "engine/synthesizer.h"
 #include "vst3/processor.h"
-
-#include "pluginterfaces/vst/ivstcontextmenu.h"
 
 #include <atomic>
 #include <bitset>
@@ -40,28 +38,10 @@ public:
 
 private:
     class Call;
-    struct Handler final : host::HostObject<host::IComponentHandler>,
-                           host::HostObject<host::IComponentHandler2>,
-                           host::HostObject<host::IComponentHandler3>
+    struct Handler final : HostHandler
     {
         explicit Handler(PlayedInstance& instance) : instance(instance) {}
-        host::tresult PLUGIN_API queryInterface(const host::TUID iid, void** object) override;
-        host::uint32 PLUGIN_API addRef() override { return 1; }
-        host::uint32 PLUGIN_API release() override { return 1; }
-        host::tresult PLUGIN_API beginEdit(host::ParamID) override { return answer(); }
-        host::tresult PLUGIN_API performEdit(host::ParamID, host::ParamValue) override { return answer(); }
-        host::tresult PLUGIN_API endEdit(host::ParamID) override { return answer(); }
-        host::tresult PLUGIN_API restartComponent(host::int32) override { return answer(); }
-        host::tresult PLUGIN_API setDirty(host::TBool) override { return answer(); }
-        host::tresult PLUGIN_API requestOpenEditor(host::FIDString) override { return answer(); }
-        host::tresult PLUGIN_API startGroupEdit() override { return answer(); }
-        host::tresult PLUGIN_API finishGroupEdit() override { return answer(); }
-        host::IContextMenu* PLUGIN_API createContextMenu(host::IPlugView*, const host::ParamID*) override
-        {
-            answer();
-            return nullptr;
-        }
-        host::tresult answer();
+        tresult hear(const char*, ParamID) override;
 
         PlayedInstance& instance;
         const std::thread::id window_thread = std::this_thread::get_id();
