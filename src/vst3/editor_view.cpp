@@ -38,7 +38,7 @@ public:
     void writeViewState() override { editor->writeViewState(); }
 
     void beginEdit(int id) override { tell(&OvrinVst3Processor::beginEdit, ParamID(id)); }
-    void setParameter(int id, float) override // the host may set it, too, before it hears of this
+    void parameterMoved(int id) override // the host may set it, too, before it hears of this
     {
         calls.add([id = ParamID(id), processor = processor] {
             processor->sendParameterAutomation(id, float(processor->getParamNormalized(id)));

@@ -19,7 +19,7 @@ public:
     virtual void editorClosed(OvrinGUIEditor&) {}
 
     virtual void beginEdit(int /*id*/) {}
-    virtual void setParameter(int /*id*/, float /*value01*/) {} // between the other two
+    virtual void parameterMoved(int /*id*/) {} // between the other two
     virtual void endEdit(int /*id*/) {}
     virtual void projectChanged() {} // in what no parameter stands for
     virtual void idle() {}           // 20 times a second

@@ -64,7 +64,7 @@ void OvrinGUIEditor::moveParameter(const Subject& subject, float value01, bool s
         if (!isPresent(subject)) return;
         needs_rebuild = synth.parameters.edit_parameter(id, value01, snap);
     }
-    host->setParameter(id, synth.parameters.get_parameter01(id));
+    host->parameterMoved(id);
     if (needs_rebuild) requestRebuild();
     tellWindows([&](OvrinGUIEditor& window) {
         if (&window != this) window.showParameter(id);

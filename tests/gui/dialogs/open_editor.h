@@ -18,7 +18,7 @@ struct OpenEditor : testing::Test
     {
         int& automated;
         explicit Host(int& automated) : automated(automated) {}
-        void setParameter(int id, float) override { automated = id; }
+        void parameterMoved(int id) override { automated = id; }
     };
     OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = folder.path().string()}};
     OvrinPatch& patch = synth.storage.get_patch();

@@ -26,10 +26,7 @@ public:
     void beginEdit(int id) override { hear("begin " + std::to_string(id)); }
     void endEdit(int id) override { hear("end " + std::to_string(id)); }
     void projectChanged() override { hear("changed"); }
-    void setParameter(int id, float value) override
-    {
-        hear("set " + std::to_string(id) + " " + std::to_string(std::lround(value * 100)));
-    }
+    void parameterMoved(int id) override { hear("move " + std::to_string(id)); }
 
 private:
     void hear(const std::string& what) { heard += what + "; "; }
@@ -91,7 +88,7 @@ TEST_F(Editor, HandsEditsToEngineAndHost)
 {
     const Parameter& solo = patch.scene[0].mixer[0].solo;
     const std::string id = std::to_string(solo.id);
-    EXPECT_EQ(click(at(solo)), "begin " + id + "; set " + id + " 100; end " + id + "; ");
+    EXPECT_EQ(click(at(solo)), "begin " + id + "; move " + id + "; end " + id + "; ");
     EXPECT_TRUE(solo.value.b);
 
     // The switch lists both splits before "Dual".
@@ -398,7 +395,7 @@ TEST_F(Editor, FollowsTheEngine)
     mouse.drag(beyond);
     mouse.release(beyond);
     EXPECT_NEAR(synth.parameters.get_parameter01(Instrument::first_macro_id), 0.25f, 0.01f);
-    EXPECT_THAT(heard, HasSubstr("set 20480 25; end 20480; "));
+    EXPECT_THAT(heard, HasSubstr("move 20480; end 20480; "));
 }
 
 // Whoever chooses a patch. A project comes back with the slot that was on show.
