@@ -43,6 +43,8 @@ void OvrinGUIEditor::controlReleased(const ValueControl& control)
 
 void OvrinGUIEditor::endOpenEdits()
 {
+    if (controls)
+        for (COvrinSlider* slider : controls->sliders) slider->endOpenEdit(); // also of a depth
     while (!openEdits.empty()) endEdit(*openEdits.begin());
 }
 

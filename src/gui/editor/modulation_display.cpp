@@ -71,7 +71,7 @@ void OvrinGUIEditor::toggleModulationEditing()
 {
     if (!controls->sources[ms_lfo1]) return; // the skin has none to choose from
     if (isControlHeld) return;               // which has begun to change the other one
-    for (COvrinSlider* slider : controls->sliders) slider->endOpenEdit(); // the wheel's
+    endOpenEdits();                          // the wheel's
     editsModulation = !editsModulation;
     info->hide();
     refreshModulationDisplay();

@@ -308,6 +308,11 @@ TEST_F(Editor, RoutesASourceWithItsDepth)
     mouse.release(at(cutoff, 0.9f));
     EXPECT_TRUE(synth.modulation.is_modulated(cutoff.id, ms_lfo1 + 1));
     EXPECT_EQ(cutoff.get_value_normalized(), cutoff.get_default_value_normalized());
+    EXPECT_EQ(std::exchange(heard, {}), "changed; ");
+
+    // The wheel's turns end when it rests. The window may close before.
+    mouse.turn_wheel(at(cutoff).x, at(cutoff).y, one_notch);
+    editor.reset();
     EXPECT_EQ(heard, "changed; ");
 }
 
