@@ -10,7 +10,11 @@
 class CutFade
 {
 public:
-    void cut() { ending = just_now; }        // between two blocks that follow each other
+    void cut() // between two blocks
+    {
+        int expected = goes_on;
+        ending.compare_exchange_strong(expected, just_now);
+    }
     void begin_anew() { ending = long_ago; } // the next block follows nothing
 
     void process(Instrument& sound, bool is_silent)

@@ -251,3 +251,16 @@ TEST(Clicks, ASideChainThatComesBackBringsNothingOld)
     play(false, 0.f);
     EXPECT_NEAR(play(true, 0.f), 0.f, 1e-4f);
 }
+
+TEST(Clicks, APauseOfTheHostLeavesNothingToFadeOut)
+{
+    Player player;
+    player.synth.play_note(0, 45, 100, 0.f);
+    player.play(0.1f);
+    player.synth.set_processing(false);
+    player.synth.apply_requests(); // what played is surely ended
+    player.synth.set_processing(true);
+    player.synth.all_notes_off(); // as some hosts say first
+    player.play(0.01f);
+    EXPECT_LT(player.level(), 1e-6f);
+}
