@@ -94,9 +94,9 @@ void PlayedValues::modulate(ParameterValue* values, const Routings& routings,
     for (const Way& way : ways) {
         const Parameter& parameter = *way.parameter;
         if (way.routings != &routings || way.control_type != parameter.control_type) continue;
-        const ModulationSource* const source = sources[way.source];
-        const float output = way.source == ms_off ? 1.f : source ? source->get_output() : 0.f;
         const int destination = parameter.scene ? parameter.scene_index : parameter.id;
-        values[destination].f += parameter.normalized_to_modulation_depth(way.rest) * output;
+        if (const ModulationSource* source = sources[way.source])
+            values[destination].f +=
+                parameter.normalized_to_modulation_depth(way.rest) * source->get_output();
     }
 }

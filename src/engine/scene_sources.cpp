@@ -4,6 +4,7 @@
 
 SceneSources::SceneSources(OvrinStorage& storage) : storage(storage)
 {
+    always.set_output(1.f);
     for (ControllerModulationSource& macro : macros) macro.assign(storage, storage.controller_smoothing_mode);
     for (int scene = 0; scene < n_scenes; ++scene) connect(scene);
 }
@@ -14,6 +15,7 @@ void SceneSources::connect(int s)
     Scene& scene = scenes[s];
     auto& table = patch.scene[s].modsources;
     table.assign(n_modsources, nullptr);
+    table[ms_off] = &always;
     for (int source = 0; source < n_modsources; ++source) {
         if (!modulation_source_info(source).is_scene_controller()) continue;
         scene.controllers[source].assign(storage, storage.controller_smoothing_mode);

@@ -29,5 +29,6 @@ private:
 
     OvrinStorage& storage;
     Scene scenes[n_scenes];
+    ModulationSource always;                     // at 1: moves what glides to its new value
     ControllerModulationSource macros[n_macros]; // shared by both scenes
 };

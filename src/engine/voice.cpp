@@ -120,15 +120,15 @@ void OvrinVoice::modulate_local_values()
     played.modulate(local_values, scene.modulation_voice, modsources);
     if (!note.mpe || plays_main_channel()) return;
     // Each note adds the pressure of its own channel then.
-    for (const ModulationRouting& routing : scene.modulation_scene)
-        if (routing.source_id == ms_aftertouch)
-            local_values[routing.destination_id].f += routing.depth * pressure.get_output();
+    std::array<ModulationSource*, n_modsources> finger{};
+    finger[ms_aftertouch] = &pressure;
+    played.modulate(local_values, scene.modulation_scene, finger);
 }
 
 void OvrinVoice::follow_channel()
 {
-    const MidiChannelState& channel = *note.voice_channel;
     if (note.mpe) {
+        const MidiChannelState& channel = *note.voice_channel;
         pressure.set_target(channel.pressure);
         if (scene.modsource_used[ms_aftertouch]) pressure.process_block();
         timbre.set_target(channel.timbre);
@@ -136,9 +136,6 @@ void OvrinVoice::follow_channel()
         mpe_bend.set_target(float(channel.pitch_bend) / 8192.f);
         mpe_bend.process_block();
     }
-    else
-        pressure.set_at_once(channel.pressure);
-
     if (scene.modsource_used[ms_polyaftertouch]) {
         if (is_touched) poly_aftertouch.set_target(storage.poly_aftertouch[scene_index][note.key]);
         poly_aftertouch.process_block();

@@ -238,7 +238,9 @@ TEST(Parameters, AreHeardToGlide)
     player.synth.sources.set_controller_smoothing_mode(ControllerModulationSource::fast_linear);
     player.patch.set_controller(volume.id, 21);
     parameters.set_parameter01(Instrument::first_macro_id, 1.f);
-    player.synth.play_note(0, 69, 127, 0.f);
+    player.synth.storage.mpe_enabled = true;
+    player.synth.channel_aftertouch(3, 127);
+    player.synth.play_note(3, 69, 127, 0.f);
     const float loud = level_after(0.5f);
 
     const struct
@@ -252,6 +254,9 @@ TEST(Parameters, AreHeardToGlide)
          [&] { player.synth.channel_controller(0, 21, 127); }},
         {"a depth of the scene", [&] { modulation.set_modulation_depth01(volume.id, ms_macro1, -1.f); },
          [&] { modulation.set_modulation_depth01(volume.id, ms_macro1, 0.f); }},
+        {"a depth of a finger's pressure",
+         [&] { modulation.set_modulation_depth01(volume.id, ms_aftertouch, -1.f); },
+         [&] { modulation.clear_modulation(volume.id, ms_aftertouch); }},
         {"a depth of each note", [&] { modulation.set_modulation_depth01(volume.id, ms_velocity, -1.f); },
          [&] { modulation.clear_modulation(volume.id, ms_velocity); }},
     };
