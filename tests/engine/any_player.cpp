@@ -240,8 +240,7 @@ private:
         for (const int upper : {0, 1}) {
             zones[upper] = below(3) == 0;
             story << ", zone " << upper << (zones[upper] ? "+" : "-");
-            for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, zones[upper] ? 7 : 0}})
-                player.synth.channel_controller(upper ? 15 : 0, controller, value);
+            player.set_zone(upper ? 15 : 0, zones[upper] ? 7 : 0);
             if (!has_mpe()) std::fill(bends.begin() + 1, bends.end(), 0);
         }
     }

@@ -213,7 +213,6 @@ TEST(Connections, NotesDontRingFromTheOnesBefore)
         player.set(scene.filterunit[0].type, 8);
         scene.filterunit[0].cutoff.value.f = -40.f;
         scene.filterunit[0].resonance.value.f = 0.9f;
-        player.play(0.5f); // the master volume has settled
         if (after_another) {
             beginning(player, 48);
             player.synth.release_note(0, 48, 0);

@@ -6,15 +6,6 @@
 #include <algorithm>
 #include <functional>
 
-namespace
-{
-void set_mpe(Player& player)
-{
-    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
-        player.synth.channel_controller(0, controller, value);
-}
-}
-
 // The source moves the pitch; by how much of its depth is what it says.
 TEST(Expression, SourcesSayWhatIsPlayed)
 {
@@ -122,8 +113,6 @@ TEST(Expression, ANotesOwnSourcesCountFromItsStart)
         player.synth.modulation.set_modulation_depth01(scene.osc[0].pitch.id, ms_lfo1, 0.5f);
         player.synth.modulation.set_modulation_depth01(scene.volume.id, ms_filtereg, -0.4f);
 
-        player.play(0.5f); // the master volume has settled
-
         std::vector<std::vector<float>> notes;
         for (const Parameter* read_at_start :
              {&lfo.start_phase, &lfo.rate, &lfo.delay, &lfo.attack, &lfo.hold, &scene.adsr[0].attack,
@@ -206,7 +195,7 @@ TEST(Expression, AFingerMovesItsOwnNote)
     SceneStorage& scene = player.patch.scene[0];
     player.synth.modulation.set_modulation_depth01(scene.pitch.id, ms_aftertouch, 0.25f);
     const float depth = player.synth.modulation.get_modulation_depth(scene.pitch.id, ms_aftertouch);
-    set_mpe(player);
+    player.set_zone(0, 15);
     player.synth.play_note(3, 60, 100, 0.f);
     player.synth.channel_aftertouch(4, 127);
     EXPECT_NEAR(player.key_now(), 60.f, 0.02f) << "another one presses";
@@ -227,7 +216,7 @@ TEST(Expression, ANoteStaysWhereItsFingerLeftIt)
     for (const bool pedal : {false, true}) {
         Player player;
         player.patch.scene[0].adsr[0].release.value.f = 3.f; // 8 seconds
-        set_mpe(player);
+        player.set_zone(0, 15);
         if (pedal) player.synth.channel_controller(0, 64, 127);
         player.synth.play_note(3, 60, 100, 0.f);
         player.synth.pitch_bend(3, 1024); // 6 semitones
@@ -251,9 +240,7 @@ TEST(Expression, MpeIsOnWhileAZoneHasMembers)
                  {{{15, 7}, {15, 0}}, false}, {{{0, 7}, {15, 7}, {0, 0}}, true}, {{{0, 15}, {0, 0}}, false}};
     for (const auto& c : cases) {
         Player player;
-        for (const auto& [channel, members] : c.zones)
-            for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, members}})
-                player.synth.channel_controller(channel, controller, value);
+        for (const auto& [channel, members] : c.zones) player.set_zone(channel, members);
         EXPECT_EQ(player.synth.storage.mpe_enabled, c.is_on) << &c - cases;
     }
 }
@@ -356,7 +343,7 @@ TEST(Expression, GlidesKnowTheTuning)
 TEST(Expression, AFingerBendsAtOnceWhatStillGlides)
 {
     Player player;
-    set_mpe(player);
+    player.set_zone(0, 15);
     player.patch.scene[0].portamento.value.f = 3.f; // 8 seconds
     player.synth.play_note(3, 60, 100, 0.f);
     player.synth.pitch_bend(3, 1024); // 6 semitones

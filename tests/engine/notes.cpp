@@ -269,8 +269,7 @@ TEST(Notes, AreTunedByHostsAndChannels)
     // With MPE each channel bends its own note, 48 semitones to either side.
     player.synth.all_notes_off();
     player.synth.pitch_bend(0, 0);
-    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
-        player.synth.channel_controller(0, controller, value);
+    player.set_zone(0, 15);
     player.synth.play_note(3, 60, 100, 0.f);
     player.synth.pitch_bend(3, 1024);
     player.synth.pitch_bend(4, 8191);
@@ -294,8 +293,7 @@ TEST(Notes, OfAllChannelsShareAMonophonicScene)
     Player player;
     player.set(player.patch.scene[0].polymode, pm_mono);
     player.patch.scene[0].mono_voice_priority = 2; // high
-    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
-        player.synth.channel_controller(0, controller, value);
+    player.set_zone(0, 15);
     const auto play = [&](int channel, int key) { player.synth.play_note(channel, key, 100, 0.f); };
 
     play(0, 60);
@@ -319,8 +317,8 @@ TEST(Notes, HearTheMainChannelOnce)
         Player player;
         player.set(player.patch.scene[0].fb_config, fc_serial1);
         player.synth.modulation.set_modulation_depth01(player.patch.scene[0].pitch.id, ms_aftertouch, 0.6f);
-        for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}, {10, 96}})
-            player.synth.channel_controller(0, controller, value);
+        player.set_zone(0, 15);
+        player.synth.channel_controller(0, 10, 96); // to the right
         player.synth.channel_aftertouch(0, 127);
         player.synth.play_note(channel, 60, 100, 0.f);
         const float key = player.key_now();
@@ -444,7 +442,7 @@ TEST(Notes, BeginAlike)
     scene.lfo[n_lfos_voice].rate.value.f = 1.f;
     for (const int source : {int(ms_latest_key), int(ms_slfo1)})
         player.synth.modulation.set_modulation_depth01(scene.volume.id, source, 0.4f);
-    player.play(0.5f); // the master volume has settled
+    player.play(0.001f); // which sees the routings
     const auto beginning_of = [&](int key) {
         player.synth.play_note(0, key, 100, 0.f);
         player.play(0.005f);
@@ -472,7 +470,6 @@ TEST(Notes, BeginAtOnceWhereTheyEndAnother)
         player.set(scene.adsr[0].mode, envelope_mode);
         scene.adsr[0].decay.value.f = -4.f; // 62 ms
         scene.adsr[0].sustain.value.f = 0.2f;
-        player.play(0.5f); // the master volume has settled
         const auto level_at_the_start = [&] {
             player.synth.play_note(0, 72, 100, 0.f);
             player.play(0.006f);
@@ -513,10 +510,6 @@ TEST(Notes, TheSceneThatPlaysMovesTheGlobalParameters)
 
 TEST(Notes, ChannelsAreCentredWhenMpeEndsAndWithAProject)
 {
-    const auto set_mpe = [](Player& player, int channels) {
-        for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, channels}})
-            player.synth.channel_controller(0, controller, value);
-    };
     enum End
     {
         by_controller,
@@ -525,14 +518,14 @@ TEST(Notes, ChannelsAreCentredWhenMpeEndsAndWithAProject)
     };
     for (const End end : {by_controller, project_without, project_with}) {
         Player player;
-        if (end == project_with) set_mpe(player, 15);
+        if (end == project_with) player.set_zone(0, 15);
         const std::vector<std::byte> project = player.synth.save_state();
         player.patch.name = "Another";
-        set_mpe(player, 15);
+        player.set_zone(0, 15);
         player.synth.pitch_bend(3, 4096);
         player.synth.channel_controller(3, 10, 0);
         if (end == by_controller)
-            set_mpe(player, 0);
+            player.set_zone(0, 0);
         else
             player.synth.load_state(project);
         player.synth.play_note(3, 60, 100, 0.f);

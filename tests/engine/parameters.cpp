@@ -238,7 +238,7 @@ TEST(Parameters, AreHeardToGlide)
     player.synth.sources.set_controller_smoothing_mode(ControllerModulationSource::fast_linear);
     player.patch.set_controller(volume.id, 21);
     parameters.set_parameter01(Instrument::first_macro_id, 1.f);
-    player.synth.storage.mpe_enabled = true;
+    player.set_zone(0, 15);
     player.synth.channel_aftertouch(3, 127);
     player.synth.play_note(3, 69, 127, 0.f);
     const float loud = level_after(0.5f);

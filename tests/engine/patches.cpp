@@ -384,8 +384,7 @@ TEST(Patches, ProjectsKeepEverything)
     player.synth.storage.apply_scale(
         Tunings::parse_scl_text("seven\n 7\n 171.4\n 342.9\n 514.3\n 685.7\n 857.1\n 1028.6\n 2/1\n"));
     player.patch.param_ptr[200]->midictrl = 21;
-    for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, 15}})
-        player.synth.channel_controller(0, controller, value);
+    player.set_zone(0, 15);
     const auto state = player.synth.save_state();
 
     Player other;

@@ -11,6 +11,7 @@
 #include <memory>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 // A synthesizer without files that plays a plain sine: what it does can be heard by its pitch and its level.
@@ -43,6 +44,13 @@ struct Player
         const float range = float(parameter.max_value.i - parameter.min_value.i);
         synth.parameters.set_parameter01(parameter.id,
                                          0.005f + 0.99f * float(value - parameter.min_value.i) / range);
+    }
+
+    // With members, it plays MPE.
+    void set_zone(int main_channel, int members)
+    {
+        for (const auto& [controller, value] : {std::pair{101, 0}, {100, 6}, {6, members}})
+            synth.channel_controller(main_channel, controller, value);
     }
 
     void save(const std::string& name, const std::string& category, const PatchTuning& tuning = {})
