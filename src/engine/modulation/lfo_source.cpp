@@ -189,7 +189,7 @@ void LfoModulationSource::process_block()
 void LfoModulationSource::pass_block()
 {
     constexpr int now_and_then = 8;
-    if (++passed_blocks == now_and_then || !envelope_rests()) advance();
+    if (++passed_blocks == now_and_then) advance();
 }
 
 void LfoModulationSource::advance()
@@ -202,9 +202,9 @@ void LfoModulationSource::advance()
         go_to(start_position(local(settings->start_phase)) +
               (shape == ls_triangle && !settings->unipolar.value.b ? 0.25 : 0.));
 
-    phase += std::exchange(passed_blocks, 0) *
-             double(cycles_per_block() * (shape == ls_step_sequencer ? step_speed : 1.f));
-    advance_envelope();
+    const int blocks = std::exchange(passed_blocks, 0);
+    phase += blocks * double(cycles_per_block() * (shape == ls_step_sequencer ? step_speed : 1.f));
+    advance_envelope(blocks);
     if (phase < 0. || phase > 1.) {
         const double whole = std::floor(phase);
         cycle_count += whole;
@@ -292,13 +292,13 @@ void LfoModulationSource::start_envelope()
     env_value = 1.f;
 }
 
-void LfoModulationSource::advance_envelope()
+void LfoModulationSource::advance_envelope(int blocks)
 {
-    if (envelope_rests()) return;
+    if (env_stage >= env_mseg_release) return; // it rests
     static constexpr Parameter LFOStorage::*times[] = {
         nullptr,           &LFOStorage::delay, &LFOStorage::attack,
         &LFOStorage::hold, &LFOStorage::decay, &LFOStorage::release};
-    env_phase += local.stage_rate(settings->*times[env_stage]);
+    env_phase += float(blocks) * local.stage_rate(settings->*times[env_stage]);
     if (env_phase > 1.f) {
         env_phase = 0.f;
         if (env_stage == env_decay || env_stage == env_release) {

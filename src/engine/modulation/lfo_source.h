@@ -53,8 +53,7 @@ private:
     float noise_step(float colour);
 
     void start_envelope();
-    bool envelope_rests() const { return env_stage >= env_mseg_release; }
-    void advance_envelope();
+    void advance_envelope(int blocks);
     float envelope_wave(float deform, int deform_type);
 
     void enter_step(int step);
