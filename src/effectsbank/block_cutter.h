@@ -3,13 +3,10 @@
 #include "common/dsp/block_size.h"
 
 #include <algorithm>
-#include <atomic>
 
-// Cuts the host's buffers into the blocks of 32 samples that effects play.
-//
-// While every buffer is made of whole blocks, nothing is late. From the first other one on, samples wait
-// until there are 32 of them, and everything comes that much later for good: going back would make hosts
-// start anew each time.
+// Cuts the host's buffers into the blocks of 32 samples that effects play. Samples wait until there are so
+// many of them, also where all buffers are whole blocks: hosts cut one at a loop or where playing begins, and
+// a latency that changes then would leave the track beside the others.
 class BlockCutter
 {
 public:
@@ -19,7 +16,7 @@ public:
         const float *side_left, *side_right; // null: silence
     };
 
-    int latency() const { return waits ? BLOCK_SIZE : 0; }
+    static constexpr int latency = BLOCK_SIZE;
     void clear();
 
     // play(left, right) does a block in place. It finds the side chain, whole blocks of it, in side.
@@ -28,7 +25,6 @@ public:
 private:
     alignas(16) float block[2][BLOCK_SIZE] = {}; // of input up to `filled`, of output from there on
     int filled = 0;
-    std::atomic<bool> waits{false};
 };
 
 inline void BlockCutter::clear()
@@ -40,10 +36,6 @@ inline void BlockCutter::clear()
 template <class Play>
 void BlockCutter::process(Channels host, int samples, float (&side)[2][BLOCK_SIZE], Play&& play)
 {
-    if (!waits && samples % BLOCK_SIZE != 0) {
-        waits = true;
-        clear();
-    }
     float* const sound[] = {host.left, host.right};
     const float* const side_chain[] = {host.side_left, host.side_right};
 
@@ -60,8 +52,5 @@ void BlockCutter::process(Channels host, int samples, float (&side)[2][BLOCK_SIZ
         if (filled < BLOCK_SIZE) continue;
         play(block[0], block[1]);
         filled = 0;
-        if (waits) continue;
-        for (int channel = 0; channel < 2; ++channel)
-            std::copy_n(block[channel], BLOCK_SIZE, sound[channel] + at);
     }
 }

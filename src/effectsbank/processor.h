@@ -43,7 +43,7 @@ public:
     // What the bank has changed by itself. The host is to hear of it with the same call: whatever it sets
     // after that holds.
     ChangedParameters takeNews() { return std::exchange(news, {}); }
-    int latency() const { return cutter.latency() + effectLatency; } // samples
+    int latency() const { return BlockCutter::latency + effectLatency; } // samples
 
     // ---- For the host
     void prepareToPlay(double samplerate, int block_size) override;

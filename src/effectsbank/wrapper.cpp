@@ -114,8 +114,7 @@ public:
         return JuceVST3Component::setupProcessing(setup);
     }
 
-    // Block by block where the host moves parameters. What is no whole block comes first, as the bank then
-    // knows from the start that samples have to wait.
+    // Block by block where the host moves parameters.
     tresult PLUGIN_API process(Vst::ProcessData& data) override
     {
         const int32 samples = jmax(0, data.numSamples);
@@ -126,8 +125,7 @@ public:
         int32 start = 0;
         tresult result = kResultOk;
         do {
-            const int32 most = isAutomated ? BLOCK_SIZE : longest;
-            piece.numSamples = samples > start ? (samples - start - 1) % most + 1 : 0;
+            piece.numSamples = jmin(samples - start, isAutomated ? BLOCK_SIZE : longest);
             const int32 end = start + piece.numSamples;
             if (isAutomated) isAutomated = automate(*data.inputParameterChanges, start, end, samples);
             LaterBuses inputs(data.inputs, data.numInputs, start),
@@ -228,7 +226,7 @@ public:
 
 private:
     VSTComSmartPtr<JuceAudioProcessor> shown;
-    int knownLatency = 0;
+    int knownLatency = BlockCutter::latency;
 };
 
 template <typename... Host> JuceVST3Component* makeComponent(const Host&... host)

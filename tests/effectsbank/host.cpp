@@ -125,11 +125,9 @@ TEST_F(EffectsBankHost, FollowsAutomationInCallsOfAnyLength)
 TEST_F(EffectsBankHost, HearsOfALatencyOnTheThreadOfItsWindows)
 {
     play(64);
-    EXPECT_EQ(latency, 0);
-    play(100);
-    EXPECT_EQ(latency, BLOCK_SIZE);
+    EXPECT_EQ(processor->getLatencySamples(), BLOCK_SIZE);
     play(64, {{Layout::type, double(fxt_conditioner - 1) / (n_fx_types - 2)}});
-    for (int i = 0; i < 1000 && latency == BLOCK_SIZE; ++i) { // until the new effect is built
+    for (int i = 0; i < 1000 && latency == 0; ++i) { // until the new effect is built
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
         play(64);
     }

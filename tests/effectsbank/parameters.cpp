@@ -129,7 +129,7 @@ TEST(EffectsBankState, OfAnUnknownTypePassesTheSound)
         Bank bank(fxt_ring_modulator);
         bank.load(state(attributes));
         bank.play(4800);
-        for (int i = 0; i < 480; ++i) ASSERT_EQ(bank.left[i], float(Bank::input(0, i)));
+        for (int i = 0; i < 480; ++i) ASSERT_EQ(bank.left[i + BLOCK_SIZE], float(Bank::input(0, i)));
 
         std::string kept = attributes;
         std::ranges::replace(kept, '\'', '"');
