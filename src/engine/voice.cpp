@@ -214,6 +214,7 @@ void OvrinVoice::update_stage()
 void OvrinVoice::follow_setup(bool other_filters)
 {
     fade_blocks = blocks_of_fade + 1; // then it is silent
+    has_new_filters |= other_filters;
     // Other filters know nothing of a note that goes on.
     if (other_filters && blocks > 0) presence = stage.gain = stage.gain_delta = 0.f;
 }

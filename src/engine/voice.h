@@ -187,7 +187,7 @@ private:
 
     // Filters
     float presence = 1.f; // 0 to 1: on its way through new ones
-    bool is_wide = false;
+    bool has_new_filters = true, is_wide = false;
     FilterStageWords<float> stage{};
     FilterSetup filters[n_filters];
     FilterUnit units[4] = {};             // A, B, and their right channels in "Wide"

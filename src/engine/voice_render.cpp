@@ -20,7 +20,7 @@ void OvrinVoice::process_block()
 
     render_oscillators();
     if (audible[SceneStorage::mix_noise]) mix_noise();
-    prepare_filters();
+    if (std::exchange(has_new_filters, false)) prepare_filters();
     make_coefficients();
 
     ++blocks;
