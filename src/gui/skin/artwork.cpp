@@ -79,10 +79,10 @@ void keep_elements_and_texts(TiXmlNode& parent)
             parent.RemoveChild(node);
     }
 }
-std::string written_anew(const std::string& svg)
+std::string written_anew(std::string_view svg)
 {
     TiXmlDocument document;
-    if (!xml::parse(document, svg)) return {};
+    if (!xml::parse(document, without_doctype(svg))) return {};
     keep_elements_and_texts(document);
     return xml::print(document);
 }
@@ -186,7 +186,7 @@ juce::Image read_png(const Bytes& file)
 const Artwork& Artwork::linked_in(int id)
 {
     const auto [entry, is_new] = Shelf::get().linkedIn.try_emplace(id);
-    if (is_new) entry->second = parse(linked_image(editor_images, image_file_name("bmp", id)));
+    if (is_new) entry->second = parse(std::string(linked_image(editor_images, image_file_name("bmp", id))));
     return entry->second;
 }
 
@@ -235,17 +235,17 @@ Artwork Artwork::read(const std::string& path, const std::vector<std::byte>& fil
     Artwork artwork;
     const auto type = juce::String::fromUTF8(path.c_str()).toLowerCase();
     if (type.endsWith("png")) artwork.image = read_png(file);
-    if (type.endsWith("svg")) artwork = parse({reinterpret_cast<const char*>(file.data()), file.size()});
+    if (type.endsWith("svg"))
+        artwork = parse(written_anew({reinterpret_cast<const char*>(file.data()), file.size()}));
     if (!artwork.is_readable()) platform::write_to_error_stream("Unable to load SVG Image " + path + "\n");
     return artwork;
 }
 
-Artwork Artwork::parse(std::string_view svg)
+Artwork Artwork::parse(std::string svg)
 {
     Artwork artwork;
-    std::string text = written_anew(without_doctype(svg));
-    string_replace_all(text, "stroke-dasharray", "no-dashes"); // a long line has too many of them
-    juce::XmlDocument document(juce::String::fromUTF8(text.data(), int(text.size())));
+    string_replace_all(svg, "stroke-dasharray", "no-dashes"); // a long line has too many of them
+    juce::XmlDocument document(juce::String::fromUTF8(svg.data(), int(svg.size())));
     auto root = document.getDocumentElement();
     std::map<juce::String, juce::String> uses;
     if (!root || !is(*root, "svg") || !references_end(*root, uses)) return artwork;

@@ -30,7 +30,7 @@ public:
     Artwork() = default;
 
 private:
-    static Artwork parse(std::string_view svg);
+    static Artwork parse(std::string svg);
     static Artwork read(const std::string& path, const std::vector<std::byte>& file);
 
     // What an SVG is made of. A frame that is a document in itself is read when it is first drawn.
