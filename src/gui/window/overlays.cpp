@@ -232,10 +232,11 @@ public:
     // The lines that a window has room for, with "..." where others are missing.
     static std::string cutToFit(const std::string& message, int window_height)
     {
-        const juce::String text = breakable(message);
+        constexpr std::size_t longest = 10000; // to be laid out: some errors quote a line of a huge file
+        const juce::String text = breakable(message.substr(0, longest));
         const juce::TextLayout lines = layout(text, {});
         const float room = float(window_height - bar - around_text - 20);
-        if (lines.getHeight() <= room) return message;
+        if (lines.getHeight() <= room) return text.toStdString();
         int shown = 0; // one more is for the dots
         while (shown + 1 < lines.getNumLines() && lines.getLine(shown + 1).getLineBoundsY().getEnd() <= room)
             ++shown;

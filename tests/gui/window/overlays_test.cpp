@@ -1,3 +1,4 @@
+#include "../../support/processor_time.h"
 #include "../support/kept_picture.h"
 #include "../support/messages.h"
 #include "../support/mouse.h"
@@ -130,6 +131,10 @@ TEST_F(OverWindow, QuestionsAndMessagesDontWait)
     const auto shown = picture_of(window);
     for (int y = 0; y < window.getHeight(); ++y) // beside the box
         EXPECT_EQ(shown.getPixelAt(600, y), shown.getPixelAt(800, 10)) << y;
+
+    const double start = processor_time();
+    overlays.tell("Invalid line 1. line='" + std::string(1000000, 'x') + "'", "Loading Error");
+    EXPECT_LT(processor_time() - start, 5.);
 
     window.setSize(80, 60); // of a skin that says so
     overlays.tell(long_text, "Skin Loading Error");
