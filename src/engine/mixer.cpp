@@ -99,7 +99,6 @@ void Mixer::set_levels(float gain)
     fade_gain.set_target(gain);
 
     for (int send = 0; send < 2; ++send) {
-        if (!effects[send_1 + send]) continue;
         set(fx_return_level[send], cubed_level(globals[patch.fx[send_1 + send].return_level.id].f));
         for (int scene = 0; scene < n_scenes; ++scene) {
             const Parameter& level = patch.scene[scene].send_fx[send];

@@ -219,6 +219,26 @@ TEST_F(EffectSlots, NeverClickWhenTheyComeAndGo)
     }
 }
 
+// A patch that sends much goes; in the next one, which sends nothing, somebody chooses an echo.
+TEST_F(EffectSlots, GetNothingThatOnlyTheOneBeforeWasSent)
+{
+    auto& level = player.patch.scene[0].send_fx[0].value.f;
+    choose(send_1, fxt_reverb1);
+    level = 1.f;
+    player.synth.play_note(0, 60, 127, 0.f);
+    player.play(0.1f);
+    choose(send_1, fxt_off);
+    level = 0.f;
+    player.play(0.1f);
+
+    choose(send_1, fxt_reverb1);
+    player.play(0.1f);
+    player.synth.release_note(0, 60, 0);
+    player.play(0.1f);
+    player.play(0.2f);
+    EXPECT_LT(player.level(), 1e-4f);
+}
+
 TEST_F(EffectSlots, SwitchesReadAsWritten)
 {
     const int id = player.patch.fx_disable.id;
