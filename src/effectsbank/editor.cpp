@@ -152,7 +152,8 @@ void OvrinfxAudioProcessorEditor::addSlot(int place)
         button.setImages(feature.images);
         button.setBounds(x + feature.x, y + feature.y, 19, 19);
         button.onClick = [this, place, &button, bit = feature.bit] {
-            tell(&Bank::setFeature, place, bit, button.getToggleState());
+            tellGesture(FxBankParameterLayout::features + place, &Bank::setFeature, place, bit,
+                        button.getToggleState());
         };
         addAndMakeVisible(button);
     }
@@ -183,7 +184,7 @@ void OvrinfxAudioProcessorEditor::addEffectButtons()
             button->onClick = [this, &button = *button, type = entry.type] {
                 // Another one was clicked, or this one again, whose controls stay as they are.
                 if (button.getToggleState() && std::exchange(shownType, type) != type)
-                    tell(&OvrinfxAudioProcessor::resetFxType, type);
+                    tellGesture(FxBankParameterLayout::type, &OvrinfxAudioProcessor::resetFxType, type);
             };
             addAndMakeVisible(*button++);
             x += button_width;

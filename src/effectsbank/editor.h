@@ -41,6 +41,13 @@ private:
         host.add([=, &bank = bank] { std::invoke(call, bank, details...); });
         triggerAsyncUpdate(); // to show what has come of it
     }
+    // Call by call: the host may close the window at each, and what follows is told within it.
+    template <class Call, class... Details> void tellGesture(int parameter, Call call, Details... details)
+    {
+        tell(&OvrinfxAudioProcessor::setUserEditingParameter, parameter, true);
+        tell(call, details...);
+        tell(&OvrinfxAudioProcessor::setUserEditingParameter, parameter, false);
+    }
 
     OvrinfxAudioProcessor& bank;
     HostCalls host;

@@ -100,9 +100,7 @@ void OvrinfxAudioProcessor::idle()
 
 void OvrinfxAudioProcessor::resetFxType(int type)
 {
-    setUserEditingParameter(Layout::type, true);
     change([&] { choose({.type = type}); });
-    setUserEditingParameter(Layout::type, false);
 }
 
 void OvrinfxAudioProcessor::setUserEditingParameter(int parameter, bool editing)
@@ -125,10 +123,8 @@ void OvrinfxAudioProcessor::moveParameter(int parameter, float position)
 
 void OvrinfxAudioProcessor::setFeature(int place, int bit, bool on)
 {
-    const int bits = featureBits(place), parameter = Layout::features + place;
-    setUserEditingParameter(parameter, true);
-    moveParameter(parameter, position_of_features(on ? bits | bit : bits & ~bit));
-    setUserEditingParameter(parameter, false);
+    const int bits = featureBits(place);
+    moveParameter(Layout::features + place, position_of_features(on ? bits | bit : bits & ~bit));
 }
 
 int OvrinfxAudioProcessor::featureBits(int place) const

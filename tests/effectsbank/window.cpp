@@ -26,12 +26,12 @@ struct EffectsBankWindow : testing::Test, juce::AudioProcessorListener
     {
         if (const std::string now = std::to_string(parameter) + " "; !seen.ends_with(now)) seen += now;
     }
-    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override { seen += "( "; }
-    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override
+    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int) override
     {
-        seen += ") ";
+        seen += "( ";
         if (closesAtEdits) window.reset();
     }
+    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int) override { seen += ") "; }
 
     void click(float x, float y)
     {
@@ -111,9 +111,13 @@ TEST_F(EffectsBankWindow, LetsGoOfItsKnobWhenItCloses)
 TEST_F(EffectsBankWindow, MayCloseAsSoonAsTheHostHearsOfAChoice)
 {
     closesAtEdits = true;
-    click(430, 100);
+    mouse.click(430, 100);
+    mouse.click(48, 29);
+    handle_messages();
     EXPECT_EQ(window, nullptr);
-    EXPECT_EQ(bank.bank.controls.type(), fxt_vocoder);
+    EXPECT_EQ(bank.bank.controls.type(), fxt_eq);
+    EXPECT_EQ(std::count(seen.begin(), seen.end(), '('), 2);
+    EXPECT_EQ(seen.find("( ("), std::string::npos) << "one gesture ends before the next begins: " << seen;
 }
 
 // The host hears of each change, and that it is the user's.
