@@ -143,10 +143,10 @@ void Controllers::apply_learned(int controller_id, float value)
 // A parameter learns for both scenes.
 void Controllers::learn(int controller_id)
 {
-    if (const int id = editor.learn_param.exchange(-1); id >= 0)
-        storage.get_patch().set_controller(id, controller_id);
-    if (const int n = editor.learn_macro.exchange(-1); n >= 0 && n < n_macros)
-        storage.controllers[n] = controller_id;
+    const int id = editor.learn_param.exchange(-1), macro = editor.learn_macro.exchange(-1);
+    if (id >= 0) storage.get_patch().set_controller(id, controller_id);
+    if (macro >= 0 && macro < n_macros) storage.controllers[macro] = controller_id;
+    if (id >= 0 || macro >= 0) editor.project_changed = true;
 }
 
 void Controllers::bend(int channel, int value)

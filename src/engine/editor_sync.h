@@ -39,6 +39,7 @@ struct EditorSync
     std::atomic<bool> patch_changed{false};
     std::atomic<bool> raw_load_applied{false}; // a project came: its view is to be shown. Under patch_mutex
     std::atomic<bool> values_replaced{false};  // by a patch, a type or its settings: to be told to the host
+    std::atomic<bool> project_changed{false};  // not by the host, in what no parameter stands for
     std::atomic<int> voice_count{0};
     std::atomic<float> vu_peak[2]{};
     std::atomic<int> learn_param{-1}; // waits for a controller

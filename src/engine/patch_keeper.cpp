@@ -110,7 +110,7 @@ void PatchKeeper::load(const PatchChange::Wish& wish)
             storage.get_patch().category = category;
             set_current_file(path);
             asks_for_tuning = !restore_patch_tuning(storage);
-            editor.values_replaced = true;
+            editor.values_replaced = editor.project_changed = true;
         }
         else if (storage.patch_list()->find(path) >= 0) {
             const std::lock_guard lock(file_mutex);
@@ -218,7 +218,9 @@ void PatchKeeper::ask_for_patch_tuning(unsigned patch)
         "the patch? (The rest of the patch will load normally.)",
         tuning_question, [this, patch](bool yes) {
             const std::lock_guard lock(storage.patch_mutex);
-            if (yes && patch == loaded_patches) apply_patch_tuning(storage, "Error Restoring Tuning");
+            if (!yes || patch != loaded_patches) return;
+            apply_patch_tuning(storage, "Error Restoring Tuning");
+            editor.refresh_editor = editor.project_changed = true;
         });
 }
 
@@ -347,6 +349,6 @@ bool PatchKeeper::describe(unsigned patch, const PatchDescription& description,
     if (patch != loaded_patches) return false;
     static_cast<PatchDescription&>(storage.get_patch()) = description;
     set_current_file(file);
-    editor.refresh_editor = true;
+    editor.refresh_editor = editor.project_changed = true;
     return true;
 }

@@ -31,6 +31,7 @@ void OvrinGUIEditor::runIdleCycle()
         });
     if (news.refresh_editor.exchange(false))
         tellWindows([](Window& window) { window.rebuildRequested = true; });
+    if (news.project_changed.exchange(false)) host->projectChanged();
     if (typein && !isPresent(*typedSubject)) closeTypein(); // another effect has come
     followPatchRequest();
     followFolders();

@@ -16,14 +16,16 @@ struct OpenEditor : testing::Test
     const TemporaryFolder folder;
     struct Host final : EditorHost
     {
-        int& automated;
-        explicit Host(int& automated) : automated(automated) {}
-        void parameterMoved(int id) override { automated = id; }
+        OpenEditor& test;
+        explicit Host(OpenEditor& test) : test(test) {}
+        void parameterMoved(int id) override { test.automated = id; }
+        void projectChanged() override { test.hasUnsavedProject = true; }
     };
     OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = folder.path().string()}};
     OvrinPatch& patch = synth.storage.get_patch();
     int automated = -1; // the last parameter that the host has heard of
-    OvrinGUIEditor editor{synth, std::make_unique<Host>(automated)};
+    bool hasUnsavedProject = false;
+    OvrinGUIEditor editor{synth, std::make_unique<Host>(*this)};
     Mouse mouse{editor};
 
     ~OpenEditor() override { handle_messages(); }

@@ -73,6 +73,26 @@ TEST_F(StoreDialog, ReplacesNoOtherPatchWithoutAYes)
     EXPECT_EQ(field(0).text(), "First") << "for another one, nobody types all again";
 }
 
+// Its name is another one then. A later window may get the answer.
+TEST_F(StoreDialog, TellsTheHostThatTheProjectHasChanged)
+{
+    press_store();
+    type(field(0), "First");
+    editor.runIdleCycle();
+    EXPECT_TRUE(std::exchange(hasUnsavedProject, false));
+    {
+        OvrinGUIEditor closing(synth);
+        openStoreDialog(closing);
+        closing.overlays()
+            .contentOf(storePatchOverlay)
+            ->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+        EXPECT_FALSE(hasUnsavedProject);
+    }
+    EXPECT_TRUE(answer());
+    editor.runIdleCycle();
+    EXPECT_TRUE(hasUnsavedProject);
+}
+
 TEST_F(StoreDialog, SignsWithTheUsersName)
 {
     const struct

@@ -99,6 +99,26 @@ TEST_F(Editor, HandsEditsToEngineAndHost)
     keep_picture(*editor, "editor");
 }
 
+// Or it would close without asking whether to save it.
+TEST_F(Editor, TellsTheHostWhenThePatchIsAnother)
+{
+    const auto project = synth.save_state();
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"chosen", [&] { synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp"); }},
+        {"learned",
+         [&] {
+             synth.editor.learn_param = patch.volume.id;
+             synth.channel_controller(0, 20, 64);
+         }},
+        {"loaded by the host", [&] { synth.load_state(project); }}};
+    for (const auto& [way, change] : changes) {
+        heard.clear();
+        change();
+        editor->runIdleCycle();
+        EXPECT_EQ(heard, way == std::string("loaded by the host") ? "" : "changed; ") << way;
+    }
+}
+
 TEST_F(Editor, KeysGiveClicksAnotherMeaning)
 {
     using Keys = juce::ModifierKeys;

@@ -73,10 +73,8 @@ void store(OvrinGUIEditor& editor, const StoreEntries& entries)
     PatchDescription description = entries.description;
     if (description.patch_tuning.tuning_stored)
         description.patch_tuning = stored_tuning(editor.synth.storage);
-    editor.synth.patches.save(std::move(description), entries.patch, editor.later([](OvrinGUIEditor& editor) {
-        editor.unstoredEntries.reset();
-        editor.projectChanged();
-    }));
+    editor.synth.patches.save(std::move(description), entries.patch,
+                              editor.later([](OvrinGUIEditor& editor) { editor.unstoredEntries.reset(); }));
 }
 
 // ---- Its parts
