@@ -21,7 +21,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
     zoomFactor = float(UserDefaults::get(synth.storage, preferences::zoom));
     restoreViewState();
     unreadableSkin = useSkinOrDefault(SkinCatalog::get().defaultSkin(synth.storage));
-    zoomFactor = limits.accepted(std::min(zoomFactor, limits.largestOnScreen(getScreenDimensions())));
+    zoomFactor = limits.accepted(std::min(zoomFactor, limits.largestOnScreen(getScreenDimensions(*this))));
     rebuildControls();
     if (view.state().isMSEGOpen) showMsegEditor();
     startTimer(50);

@@ -111,7 +111,7 @@ void OvrinGUIEditor::setZoom(float percent, bool resize_window)
                          std::to_string(limits.minimumZoom) + "%. Sorry, you cannot make Ovrin any smaller!",
                      "Zoom Level Error");
     // Who drags the window sees where it ends. Beyond the screen there would be no way back.
-    if (resize_window) percent = std::min(percent, limits.largestOnScreen(getScreenDimensions()));
+    if (resize_window) percent = std::min(percent, limits.largestOnScreen(getScreenDimensions(*this)));
     const float accepted = limits.accepted(percent);
     if (accepted == zoomFactor && !resize_window) return;
     zoomFactor = accepted;

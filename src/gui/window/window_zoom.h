@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_graphics/juce_graphics.h>
+#include <juce_gui_basics/juce_gui_basics.h>
 
 #include <vector>
 
@@ -36,7 +36,9 @@ struct WindowZoom
     }
 };
 
-juce::Rectangle<int> getScreenDimensions(); // in the pixels of windows; empty without a screen
+// In the pixels of windows: the screen that this one is on, or all together where the system doesn't say
+// which. Empty without any.
+juce::Rectangle<int> getScreenDimensions(const juce::Component& window);
 
 // How much larger than by the user's zoom a host expects our window to be, where it has said so (else 0) or
 // where it gives us a window of its own.

@@ -2,7 +2,8 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-juce::Rectangle<int> getScreenDimensions()
+// JUCE would start other programs to tell them apart.
+juce::Rectangle<int> getScreenDimensions(const juce::Component&)
 {
     return juce::Desktop::getInstance().getDisplays().getTotalBounds(false);
 }

@@ -12,9 +12,18 @@ double getScaleFactorForWindow(HWND); // which its headers don't have
 }
 
 // JUCE knows whether there is one, but counts in larger units for some hosts.
-juce::Rectangle<int> getScreenDimensions()
+juce::Rectangle<int> getScreenDimensions(const juce::Component& window)
 {
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty()) return {};
+    const auto* peer = window.getPeer();
+    MONITORINFO screen{};
+    screen.cbSize = sizeof screen;
+    if (peer && ::GetMonitorInfo(::MonitorFromWindow(HWND(peer->getNativeHandle()), MONITOR_DEFAULTTONEAREST),
+                                 &screen))
+    {
+        const RECT& area = screen.rcMonitor;
+        return {area.left, area.top, area.right - area.left, area.bottom - area.top};
+    }
     return {::GetSystemMetrics(SM_XVIRTUALSCREEN), ::GetSystemMetrics(SM_YVIRTUALSCREEN),
             ::GetSystemMetrics(SM_CXVIRTUALSCREEN), ::GetSystemMetrics(SM_CYVIRTUALSCREEN)};
 }
