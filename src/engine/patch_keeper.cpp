@@ -17,8 +17,6 @@
 
 namespace
 {
-constexpr const char* tuning_question = "Replace Tuning";
-
 bool is_absolute(const std::string& category)
 {
     return category.find_first_of("\\/", 1) == 1 || platform::path_from_utf8(category).has_root_name();

@@ -39,6 +39,9 @@ class PatchKeeper
 public:
     PatchKeeper(OvrinStorage&, EditorSync&, AudioGate&, PatchPlayer&);
 
+    // The title of what it may ask about the present patch. Nobody needs the answer when that has gone.
+    static constexpr const char* tuning_question = "Replace Tuning";
+
     // ---- The next patch. While audio runs, the sound fades out before it comes
     void request(int index);                    // of the storage's list
     void request_file(const std::string& path); // UTF-8

@@ -240,7 +240,7 @@ void OvrinGUIEditor::filesDropped(const juce::StringArray& files, int, int)
     if (files.size() == 1)
         dropFile(*this, files[0].toStdString());
     else
-        panels->tell("Please drop one file at a time.", "Error");
+        synth.storage.messages.show_info("Please drop one file at a time.", "Error");
 }
 
 // What isn't used here goes on to the host.

@@ -182,6 +182,7 @@ private:
     void followMidiLearn();
     void showMessages();
     std::optional<Messages::Message> shownMessage; // the last one, which may still be open
+    unsigned messagePatch = 0;                     // the number of the present patch when it came
 
     void rebuildControls();
     // An instance may have several windows. Its news come once: whoever finds them tells the others.

@@ -61,6 +61,8 @@ void OvrinGUIEditor::showPatch()
 {
     panels->dismissOverlays(storePatchOverlay);
     panels->closePrompt();
+    if (shownMessage && shownMessage->title == PatchKeeper::tuning_question && messagePatch != patchNumber())
+        panels->closeQuestion();
     closeTypein();
     if (isMsegEditorOpen()) showMsegEditor();
     if (isControlHeld) holdControl(false);
@@ -99,6 +101,7 @@ void OvrinGUIEditor::showMessages()
     if (panels->isQuestionOpen()) return;
     shownMessage = synth.storage.messages.take();
     if (!shownMessage) return;
+    messagePatch = patchNumber();
     const auto& [text, title, answer] = *shownMessage;
     if (answer)
         panels->ask(text, title, [answer = answer] { answer(true); });
@@ -110,7 +113,7 @@ void OvrinGUIEditor::showMessages()
 // Where neither comes, the user is told.
 void OvrinGUIEditor::followPatchRequest()
 {
-    if (patchCountdown < 0) return;
+    if (patchCountdown < 0 || panels->isQuestionOpen()) return;
     const int waiting = synth.patches.waiting_patch();
     if (waiting < 0)
         patchCountdown = -1;

@@ -59,3 +59,41 @@ TEST_F(DroppedFiles, SayWhyTheyCantBeUsed)
     }
     EXPECT_TRUE(synth.storage.is_standard_tuning);
 }
+
+TEST_F(DroppedFiles, LeaveAnOpenQuestionToItsAnswer)
+{
+    for (const auto& files : {juce::StringArray{"a.scl", "b.scl"},
+                              juce::StringArray{juce::String(put("broken.scl", "no\nscale\n").string())}})
+    {
+        bool is_answered = false;
+        synth.storage.messages.ask("Replace it?", "Store", [&](bool) { is_answered = true; });
+        editor.runIdleCycle();
+        editor.filesDropped(files, 0, 0);
+        EXPECT_TRUE(answer());
+        EXPECT_TRUE(is_answered);
+        EXPECT_TRUE(answer()) << "what was wrong with the file follows";
+    }
+}
+
+// Another patch may bring its own, and then it is asked once.
+TEST_F(DroppedFiles, EndTheQuestionOfThePatchBefore)
+{
+    synth.storage.apply_scale(Tunings::parse_scl_text("! bells.scl\nBells\n2\n500.0\n2/1\n"));
+    const auto store = [&](const char* name, bool with_tuning) {
+        PatchTuning tuning;
+        tuning.tuning_stored = with_tuning;
+        synth.patches.save({name, "Mine", "", "", tuning}, synth.patches.patch_number());
+        return folder / "Mine" / (std::string(name) + ".fxp");
+    };
+    const auto plain = store("Plain", false), tuned = store("Tuned", true);
+    for (const auto& second : {plain, tuned}) {
+        drop(tuned);
+        editor.runIdleCycle();
+        EXPECT_TRUE(editor.overlays().isQuestionOpen());
+        drop(second);
+        editor.runIdleCycle();
+        EXPECT_EQ(answer(), second == tuned);
+        EXPECT_FALSE(answer());
+        EXPECT_EQ(synth.storage.is_standard_tuning, second == tuned);
+    }
+}

@@ -20,7 +20,7 @@ template <class Change> void retune(OvrinGUIEditor& editor, const std::string& e
         editor.projectChanged();
         editor.requestRebuild(); // texts change
     } catch (const Tunings::TuningError& error) {
-        editor.overlays().tell(error.what(), error_title);
+        editor.synth.storage.messages.show_error(error.what(), error_title);
     }
 }
 
