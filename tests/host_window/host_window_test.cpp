@@ -345,6 +345,25 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     host.close();
 }
 
+TEST_F(HostWindows, HaveTheMessagesOfTheirInstanceWhereTheUserIs)
+{
+    EditListener handler;
+    const auto processor = synthesizer_for(handler);
+    HostWindow first(display, loop, processor->createView(Vst::ViewType::kEditor));
+    auto& first_editor = open_editor();
+    HostWindow second(display, loop, processor->createView(Vst::ViewType::kEditor));
+    for (auto* used : {&first, &second, &first}) {
+        button(*used, 500, 60, true);
+        button(*used, 500, 60, false);
+        first_editor.synth.storage.messages.show_info("Exported.", "Wavetable");
+        loop.runUntil([&] { return first_editor.overlays().isQuestionOpen() || used == &second; });
+        loop.runFor(50);
+        EXPECT_EQ(first_editor.overlays().isQuestionOpen(), used == &first);
+        first_editor.overlays().closeQuestion();
+    }
+    processor->terminate();
+}
+
 TEST_F(HostWindows, MayCloseWheneverTheHostHearsOfSomething)
 {
     EditListener handler;

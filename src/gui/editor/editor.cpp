@@ -15,8 +15,9 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
-    windows.push_back(this);
+    windows.insert(windows.begin(), this);
 
+    addMouseListener(this, true);
     setWantsKeyboardFocus(true);
     zoomFactor = float(UserDefaults::get(synth.storage, preferences::zoom));
     restoreViewState();
@@ -46,9 +47,16 @@ void OvrinGUIEditor::parentHierarchyChanged()
 {
     if (!isAttached && getPeer()) {
         isAttached = true;
+        noteUse();
         host->editorOpened(*this);
         tellOfUnreadableSkin();
     }
+}
+
+void OvrinGUIEditor::noteUse()
+{
+    std::erase(windows, this);
+    windows.push_back(this);
 }
 
 // ---- What is on show
@@ -237,6 +245,7 @@ bool OvrinGUIEditor::isInterestedInFileDrag(const juce::StringArray&)
 
 void OvrinGUIEditor::filesDropped(const juce::StringArray& files, int, int)
 {
+    noteUse();
     if (files.size() == 1)
         dropFile(*this, files[0].toStdString());
     else

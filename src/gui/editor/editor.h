@@ -169,6 +169,7 @@ public:
 
 private:
     void parentHierarchyChanged() override;
+    void mouseDown(const juce::MouseEvent&) override { noteUse(); } // anywhere in it
 
     // ---- Following the engine (follow_engine.cpp)
     void timerCallback() override { runIdleCycle(); }
@@ -185,13 +186,15 @@ private:
     unsigned messagePatch = 0;                     // the number of the present patch when it came
 
     void rebuildControls();
-    // An instance may have several windows. Its news come once: whoever finds them tells the others.
+    // An instance may have several windows. Its news come once: whoever finds them tells the others. What it
+    // has to say to the user is for the one that was used last.
     template <class Tell> void tellWindows(const Tell& tell)
     {
         for (auto* window : windows)
             if (&window->synth == &synth) tell(*window);
     }
-    static inline std::vector<OvrinGUIEditor*> windows;
+    static inline std::vector<OvrinGUIEditor*> windows; // of all instances, by their last use
+    void noteUse();
     void showProject();
     void showPatch();
     void showUsedEffect();

@@ -98,7 +98,9 @@ void OvrinGUIEditor::showParameter(int id)
 // One at a time; what is asked needs an answer before the next.
 void OvrinGUIEditor::showMessages()
 {
-    if (panels->isQuestionOpen()) return;
+    const auto last_used = std::find_if(windows.rbegin(), windows.rend(),
+                                        [this](const auto* window) { return &window->synth == &synth; });
+    if (*last_used != this || panels->isQuestionOpen()) return;
     shownMessage = synth.storage.messages.take();
     if (!shownMessage) return;
     messagePatch = patchNumber();
