@@ -4,7 +4,7 @@
 #include "engine/modulation/modulation_source.h"
 
 // The amplitude or filter envelope of a voice. "Digital" follows curves of chosen shapes; "Analog" charges
-// and discharges a capacitor, always from where it is.
+// and discharges a capacitor.
 class AdsrEnvelope final : public ModulationSource
 {
 public:
