@@ -16,8 +16,9 @@ namespace
 class HostOfEditor final : public EditorHost, private AttachedEditor
 {
 public:
-    HostOfEditor(OvrinVst3Processor& processor, std::shared_ptr<IPlugView*> view)
-        : processor(&processor), instrument(processor.instrument()), view(std::move(view))
+    HostOfEditor(OvrinVst3Processor& processor, std::shared_ptr<Instrument> instrument,
+                 std::shared_ptr<IPlugView*> view)
+        : processor(&processor), instrument(std::move(instrument)), view(std::move(view))
     {
     }
 
@@ -89,13 +90,17 @@ void HostOfEditor::openMenu(Menu own, int id, MenuOpener open)
 IPlugView* create_editor_view(OvrinVst3Processor& processor)
 {
     const auto view = std::make_shared<IPlugView*>(nullptr);
-    *view = create_view([view, processor = IPtr(&processor)] { return create_editor(*processor, view); });
+    *view = create_view([view, processor = IPtr(&processor), instrument = processor.instrument()] {
+        return create_editor(*processor, instrument, view);
+    });
     return *view;
 }
 
-std::unique_ptr<WindowContent> create_editor(OvrinVst3Processor& processor, std::shared_ptr<IPlugView*> view)
+std::unique_ptr<WindowContent> create_editor(OvrinVst3Processor& processor,
+                                             std::shared_ptr<Instrument> instrument,
+                                             std::shared_ptr<IPlugView*> view)
 {
-    auto host = std::make_unique<HostOfEditor>(processor, std::move(view));
+    auto host = std::make_unique<HostOfEditor>(processor, std::move(instrument), std::move(view));
     auto& synthesizer = host->synthesizer();
     auto editor = std::make_unique<OvrinGUIEditor>(synthesizer, std::move(host));
     if (processor.rememberedZoom > 0) editor->setZoom(processor.rememberedZoom, false);

@@ -162,7 +162,7 @@ TEST(OpenWindows, TellTheHostAllThatItKnows)
         for (const auto& entry : std::filesystem::recursive_directory_iterator(FACTORY_DATA))
             if (entry.is_regular_file() && dice.one_in(10)) files.push_back(entry.path().string());
         RandomUser at_window(
-            seed, [&] { return vst3::create_editor(plugin, view); }, files);
+            seed, [&] { return vst3::create_editor(plugin, plugin.instrument(), view); }, files);
         std::vector<MemoryStream> projects(1);
         plugin.getState(&projects[0]);
 

@@ -21,8 +21,9 @@ namespace
 {
 RandomUser::Opener editor_of(PlayedInstance& instance)
 {
-    return [&] {
-        return vst3::create_editor(instance.controller(), std::make_shared<vst3::IPlugView*>(nullptr));
+    return [&, instrument = instance.controller().instrument()] {
+        return vst3::create_editor(instance.controller(), instrument,
+                                   std::make_shared<vst3::IPlugView*>(nullptr));
     };
 }
 

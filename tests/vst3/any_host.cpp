@@ -11,6 +11,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <memory>
 #include <set>
 
 using namespace host;
@@ -146,4 +147,14 @@ TEST_P(AnyHost, AsksForAViewThatItNeverShows)
         EXPECT_GT(size.getWidth(), 300);
         EXPECT_NE(view->attached(nullptr, "a screen of its own"), kResultOk);
     }
+}
+
+TEST_P(AnyHost, EndsAnInstanceBeforeItsViewIsShown)
+{
+    auto ended = std::make_unique<OfflineHost>(GetParam());
+    const auto view = owned(ended->controller().createView(ViewType::kEditor));
+    ended.reset();
+    ViewRect size;
+    EXPECT_EQ(view->getSize(&size), kResultOk);
+    EXPECT_GT(size.getWidth(), 300);
 }
