@@ -6,6 +6,35 @@
 
 namespace
 {
+// JUCE knows three buttons. Those at the thumb do what the middle one does.
+class ThumbButtons
+{
+public:
+    ~ThumbButtons() { UnhookWindowsHookEx(hook); }
+
+private:
+    static bool is_ours(HWND window)
+    {
+        for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+            if (juce::ComponentPeer::getPeer(i)->getNativeHandle() == window) return true;
+        return false;
+    }
+    static LRESULT CALLBACK complete(int code, WPARAM removal, LPARAM address)
+    {
+        MSG& message = *reinterpret_cast<MSG*>(address);
+        const bool is_press = message.message == WM_XBUTTONDOWN;
+        if (code == HC_ACTION && (is_press || message.message == WM_XBUTTONUP) && is_ours(message.hwnd)) {
+            message.message = is_press ? WM_MBUTTONDOWN : WM_MBUTTONUP;
+            message.wParam = GET_KEYSTATE_WPARAM(message.wParam) | (is_press ? MK_MBUTTON : 0);
+        }
+        return CallNextHookEx(nullptr, code, removal, address);
+    }
+
+    const HHOOK hook =
+        SetWindowsHookExW(WH_GETMESSAGE, complete, HINSTANCE(juce::Process::getCurrentModuleInstanceHandle()),
+                          GetCurrentThreadId());
+};
+
 class WindowsEvents final : public EventSource, private juce::Timer
 {
 public:
@@ -15,6 +44,7 @@ private:
     void timerCallback() override { handle_late_events(); }
 
     juce::WindowsHooks hooks; // else the host takes the keys that are typed into our text fields
+    ThumbButtons thumbButtons;
 };
 }
 
