@@ -17,7 +17,11 @@ public:
     virtual float plain_to_normalized(int synth_id, float plain) const = 0;
 
     // ---- What it is
-    virtual float get_default01(int synth_id) const = 0; // hosts take it for the value of a new instance
+    struct ParameterMeta
+    {
+        float default_value = 0.f; // normalised; hosts take it for the value of a new instance
+    };
+    virtual ParameterMeta get_parameter_meta(int synth_id) const = 0;
     virtual std::string get_parameter_name(int synth_id) const = 0;
     virtual std::string get_parameter_short_name(int synth_id) const = 0;
     // Some give others their meaning, as the type of an effect does: automate them before those, turn by

@@ -402,15 +402,15 @@ void InstrumentParameters::keep_first_values()
     announced_texts = text_signature();
 }
 
-float InstrumentParameters::get_default01(int id) const
+HostParameters::ParameterMeta InstrumentParameters::get_parameter_meta(int id) const
 {
     const std::lock_guard lock(storage.patch_mutex);
-    if (!is_parameter(id)) return 0.f;
+    if (!is_parameter(id)) return {};
     const Parameter& parameter = *storage.get_patch().param_ptr[id];
     const FirstValue& first = first_values[id];
     const bool is_same = parameter.control_type == first.control_type &&
                          type_behind(storage.get_patch(), parameter) == first.type;
-    return is_same ? first.normalised : parameter.get_default_value_normalized();
+    return {.default_value = is_same ? first.normalised : parameter.get_default_value_normalized()};
 }
 
 // Types, then what may choose one of many effects, then all others.

@@ -45,7 +45,7 @@ public:
     bool string_to_normalized(int synth_id, const std::string& text, float& normalised) const override;
     float normalized_to_plain(int synth_id, float normalised) const override;
     float plain_to_normalized(int synth_id, float plain) const override;
-    float get_default01(int synth_id) const override;
+    ParameterMeta get_parameter_meta(int synth_id) const override;
     std::string get_parameter_name(int synth_id) const override;
     std::string get_parameter_short_name(int synth_id) const override;
     int turn_of(int synth_id) const override;

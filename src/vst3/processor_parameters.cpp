@@ -38,7 +38,7 @@ tresult PLUGIN_API OvrinVst3Processor::getParameterInfo(int32 index, ParameterIn
     else {
         write_text(synthesizer->host_parameters().get_parameter_name(id), info.title);
         write_text(synthesizer->host_parameters().get_parameter_short_name(id), info.shortTitle);
-        info.defaultNormalizedValue = synthesizer->host_parameters().get_default01(id);
+        info.defaultNormalizedValue = synthesizer->host_parameters().get_parameter_meta(id).default_value;
         info.flags = ParameterInfo::kCanAutomate;
     }
     return kResultOk;

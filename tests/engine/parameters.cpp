@@ -95,7 +95,7 @@ TEST(Parameters, ControlsAreToHostsWhatTheirTypeMakesThem)
     player.set(osc.type, ot_string);
     player.play(0.01f);
     ASSERT_EQ(control.get_label(), "String 2 Decay");
-    EXPECT_NEAR(player.synth.parameters.get_default01(control.id), 0.95f, 1e-5f);
+    EXPECT_NEAR(player.synth.parameters.get_parameter_meta(control.id).default_value, 0.95f, 1e-5f);
     EXPECT_EQ(player.synth.parameters.normalized_to_plain(control.id, 0.3f), plain)
         << "hosts ask for ranges once";
     EXPECT_EQ(player.synth.parameters.plain_to_normalized(control.id, plain), 0.3f);
@@ -408,7 +408,7 @@ TEST(Parameters, HostsAreToldWhatANewInstancePlays)
     Player player; // which has changed some already
     const OvrinSynthesizer fresh(player.folder.folders());
     for (int id = 0; id < n_total_params; ++id)
-        EXPECT_EQ(fresh.parameters.get_default01(id), fresh.parameters.get_parameter01(id))
+        EXPECT_EQ(fresh.parameters.get_parameter_meta(id).default_value, fresh.parameters.get_parameter01(id))
             << fresh.parameters.get_parameter_name(id);
 
     for (int id = 0; id < n_total_params; ++id) {

@@ -86,7 +86,7 @@ public:
             set_parameter01(id, value);
     }
     int turn_of(int id) const override { return id == 7 ? 0 : id == 8 ? 1 : 2; }
-    float get_default01(int) const override { return 0.5f; }
+    ParameterMeta get_parameter_meta(int) const override { return {0.5f}; }
     std::uint64_t parameter_signature() const override { return signature; }
     std::string get_parameter_name(int id) const override { return "Name " + std::to_string(id); }
     std::string get_parameter_short_name(int id) const override { return std::to_string(id); }
