@@ -72,7 +72,7 @@ TEST(Editor, IsAskedAndNobodyWaits)
     EXPECT_FALSE(player.next_message());
 }
 
-// All that moves by a learned controller comes on show, up to where it arrives.
+// All that moves by a learned controller comes on show.
 TEST(Editor, FollowsLearnedControllers)
 {
     Player player;
@@ -84,12 +84,9 @@ TEST(Editor, FollowsLearnedControllers)
     EXPECT_TRUE(player.synth.editor.refresh_editor) << "other buttons follow a solo";
 
     float shown = 0.f;
-    for (int block = 0; block < 1500; ++block) {
-        player.synth.process();
-        player.synth.editor.changed_parameters.drain([&](int id) {
-            if (id == cutoff.id) shown = cutoff.value.f;
-        });
-    }
+    player.synth.editor.changed_parameters.drain([&](int id) {
+        if (id == cutoff.id) shown = cutoff.value.f;
+    });
     EXPECT_EQ(shown, cutoff.max_value.f);
 }
 

@@ -361,13 +361,10 @@ TEST(Parameters, LearnAndFollowControllers)
     Player player;
     const Parameter& cutoff = player.patch.scene[0].filterunit[0].cutoff;
     player.synth.editor.learn_param = cutoff.id;
-    player.synth.channel_controller(0, 21, 0);
-    player.play(0.5f);
-    EXPECT_LT(cutoff.get_value_normalized(), 0.01f);
-
-    player.synth.channel_controller(0, 21, 127);
-    player.play(0.001f);
-    EXPECT_GT(cutoff.get_value_normalized(), 0.99f);
+    for (const int value : {0, 127}) {
+        player.synth.channel_controller(0, 21, value);
+        EXPECT_NEAR(cutoff.get_value_normalized(), float(value) / 127.f, 1e-5f);
+    }
     EXPECT_EQ(player.patch.scene[1].filterunit[0].cutoff.midictrl, 21) << "both scenes learn";
 
     // What has steps follows at once, with all that depends on it.
@@ -382,7 +379,6 @@ TEST(Parameters, LearnAndFollowControllers)
     for (int pass = 0; pass < 2; ++pass)
         for (const auto& [controller, value] : {std::pair{99, 1}, {98, 2}, {6, 64}, {38, 0}})
             player.synth.channel_controller(0, controller, value);
-    player.play(0.5f);
     EXPECT_NEAR(player.synth.parameters.get_parameter01(Instrument::first_macro_id + 3), 0.5f, 0.01f);
 }
 
@@ -399,7 +395,6 @@ TEST(Parameters, SwappedMacrosKeepTheirWork)
         EXPECT_TRUE(player.synth.modulation.is_modulated(moved->id, ms_macro1 + 5));
         EXPECT_FALSE(player.synth.modulation.is_modulated(moved->id, ms_macro1));
     }
-    player.play(0.5f);
     EXPECT_NEAR(player.synth.parameters.get_parameter01(Instrument::first_macro_id + 5), 0.75f, 0.01f);
 }
 
