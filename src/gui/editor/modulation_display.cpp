@@ -92,9 +92,10 @@ COvrinSlider::Modulation OvrinGUIEditor::modulationOf(int parameter) const
 {
     const int source = view.modsource();
     const ModulationMatrix& matrix = synth.modulation;
-    if (!matrix.is_valid_modulation(parameter, source)) return {};
+    const bool is_present = matrix.is_param_modulated(parameter);
+    if (!matrix.is_valid_modulation(parameter, source)) return {.is_present = is_present};
     return {.depth = matrix.get_modulation_depth01(parameter, source),
-            .is_present = matrix.is_param_modulated(parameter),
+            .is_present = is_present,
             .is_selected = matrix.is_modulated(parameter, source),
             .is_two_sided = matrix.is_bipolar_modsource(source),
             .is_edited = editsModulation};

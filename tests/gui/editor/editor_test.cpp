@@ -336,6 +336,15 @@ TEST_F(Editor, RoutesASourceWithItsDepth)
     EXPECT_EQ(heard, "changed; ");
 }
 
+// Also where the selected source, a voice's own, can't reach.
+TEST_F(Editor, MarksWhatAnySourceMoves)
+{
+    const auto plain = picture_of(*editor);
+    synth.modulation.set_modulation_depth01(patch.volume.id, ms_macro1, 0.1f);
+    editor->runIdleCycle();
+    EXPECT_FALSE(is_same(plain, picture_of(*editor), {755, 25, 140, 25}));
+}
+
 TEST_F(Editor, RoutesNothingWithADragThereAndBack)
 {
     const Parameter &attack = patch.scene[0].adsr[0].attack, &cutoff = patch.scene[0].filterunit[0].cutoff;
