@@ -1,9 +1,8 @@
-// Hosts may hide a window while a mouse button is held in it. The X server tells nobody of the release then,
-// and JUCE would go on dragging when the window is back.
+// What JUCE would miss of the X server's events.
 #include "gui/window/linux/x11.h"
 
-#include "gui/window/linux/event_loop.h"
 #include "gui/window/event_source.h"
+#include "gui/window/linux/event_loop.h"
 
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
@@ -31,8 +30,9 @@ static void complete_buttons(XEvent& event)
     });
 }
 
-// A movement says which buttons are down. When none is, it is turned into the release that
-// nobody has told of.
+// Hosts may hide a window while a mouse button is held in it. The X server tells nobody of the release then,
+// and JUCE would go on dragging when the window is back. But a movement says which buttons are down: when
+// none is, it is turned into that release.
 static int next_complete_event(::Display* connection, XEvent* event)
 {
     const int result = next_event(connection, event);
