@@ -211,6 +211,14 @@ TEST_F(Menus, ChangeAParameter)
     EXPECT_EQ(osc.p[1].get_label(), "M1 Frequency");
     choose(parameter_menu(editor, osc.p[1].id), "Absolute");
 
+    // Effects have cutoffs, too, and follow the scene on show.
+    synth.effects[0].request_type(fxt_combulator);
+    synth.apply_requests();
+    const auto center =
+        std::ranges::find(patch.fx[0].p, int(ct_frequency_audible_very_low), &Parameter::control_type);
+    choose(parameter_menu(editor, center->id), "Reset filter cutoff to keytrack root");
+    EXPECT_NEAR(center->value.f, float(scene.ktrkroot.value.i - 69), 0.01f);
+
     // Values and depths are typed beside the control.
     const int id = cutoff.id;
     for (const char* choice : {"Edit value: 261.63 Hz", "Add modulation from... > Envelopes > Amp EG"}) {

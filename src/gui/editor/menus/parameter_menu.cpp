@@ -262,8 +262,8 @@ void add_entries_of_floats(Menu& menu, OvrinGUIEditor& editor, const Parameter& 
                  editor.later([subject = editor.subjectAt(parameter.id)](OvrinGUIEditor& editor) {
                      float position = 0.f;
                      const auto find_root = [&](const Parameter& cutoff) {
-                         const auto& scene = editor.synth.storage.get_patch().scene[cutoff.scene - 1];
-                         position = cutoff.value_to_normalized(float(scene.ktrkroot.value.i - 69));
+                         const int root = editor.view.scene_storage().ktrkroot.value.i;
+                         position = cutoff.value_to_normalized(float(root - 69));
                      };
                      if (editor.lookAt(subject, find_root)) editor.edit(subject, position);
                  }));
