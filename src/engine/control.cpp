@@ -48,7 +48,9 @@ void OvrinSynthesizer::await_patch()
 // What the next block plays with, and what notes begin with until then.
 void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 {
-    played.refresh_globals(mixer.is_heard());
+    const bool is_heard = mixer.is_heard();
+    played.refresh_globals(is_heard);
+    if (!is_heard) sources.settle_macros();
     modulation.prepare_modsource_doprocess(playing.mask());
     for (int scene = 0; scene < n_scenes; ++scene)
         if (playing.scene[scene]) players[scene].run_sources();

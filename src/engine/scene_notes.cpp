@@ -27,11 +27,8 @@ ControllerModulationSource& controller_of(const SceneStorage& settings, int sour
 // Before the first note: nobody has heard where they come from.
 void settle_controllers(const SceneStorage& settings)
 {
-    for (int source = 0; source < n_modsources; ++source) {
-        if (!modulation_source_info(source).is_scene_controller()) continue;
-        ControllerModulationSource& controller = controller_of(settings, source);
-        controller.set_at_once(controller.get_target());
-    }
+    for (int source = 0; source < n_modsources; ++source)
+        if (modulation_source_info(source).is_scene_controller()) controller_of(settings, source).arrive();
 }
 
 enum NotePriority

@@ -41,6 +41,11 @@ void SceneSources::move(int controller, float target)
     for (Scene& scene : scenes) scene.controllers[controller].set_target(target);
 }
 
+void SceneSources::settle_macros()
+{
+    for (ControllerModulationSource& macro : macros) macro.arrive();
+}
+
 void SceneSources::set_controller_smoothing_mode(int mode)
 {
     storage.controller_smoothing_mode = mode;

@@ -15,6 +15,7 @@ public:
     explicit SceneSources(OvrinStorage&);
 
     void move(int controller, float target);      // a source of both scenes
+    void settle_macros();                         // while nobody hears where they come from
     void set_controller_smoothing_mode(int mode); // also for parameters that follow a controller
 
 private:

@@ -14,8 +14,13 @@ void ControllerModulationSource::set_target01(float value)
 void ControllerModulationSource::set_at_once(float value)
 {
     set_target(value);
-    set_output(value);
-    heading = start = value;
+    arrive();
+}
+
+void ControllerModulationSource::arrive()
+{
+    heading = start = get_target();
+    set_output(heading);
 }
 
 void ControllerModulationSource::reset()

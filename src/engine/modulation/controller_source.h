@@ -29,6 +29,7 @@ public:
     void set_target(float value) { target.store(value, std::memory_order_relaxed); }
     void set_target01(float value); // 0 to 1, for -1 to 1 when bipolar
     void set_at_once(float value);  // not while the audio thread moves it
+    void arrive();                  // where it goes, at once
     float get_target() const { return target.load(std::memory_order_relaxed); }
     float get_target_unipolar() const { return is_bipolar() ? 0.5f * get_target() + 0.5f : get_target(); }
 
