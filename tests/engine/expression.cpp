@@ -260,15 +260,15 @@ TEST(Expression, TheFirstNoteBeginsWithTheBendOfItsMoment)
     }
 }
 
-// Nor has anybody heard the macro, which hosts send behind the note.
+// Automation of the same moment comes one block before. Nobody has heard where the macro was.
 TEST(Expression, TheFirstNoteBeginsWithTheMacroOfItsMoment)
 {
     Player player;
     const int pitch = player.patch.scene[0].pitch.id;
     player.synth.modulation.set_modulation_depth01(pitch, ms_macro1, 0.5f);
-    player.play(0.1f);
-    player.synth.play_note(0, 84, 100, 0.f);
     player.synth.automate_parameter(Instrument::first_macro_id, 1.f);
+    player.synth.process();
+    player.synth.play_note(0, 84, 100, 0.f);
     player.play(0.02f);
     EXPECT_NEAR(Player::key(player.heard),
                 84.f + player.synth.modulation.get_modulation_depth(pitch, ms_macro1), 0.02f);
