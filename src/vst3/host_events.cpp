@@ -95,9 +95,12 @@ struct ControllerValue
     auto operator<=>(const ControllerValue&) const = default;
 };
 
-// The number of a registered parameter comes before its data, whose last part completes it.
-int rank_of(int controller)
+// The number of a registered parameter comes before its data, whose last part completes it. Many devices take
+// the number back then: 127 is none.
+int rank_of(int controller, ParamValue value)
 {
+    const bool is_registered = controller == kCtrlRPNSelectLSB || controller == kCtrlRPNSelectMSB;
+    if (is_registered && midi_value(value, 127) == 127) return 3;
     if (controller >= kCtrlNRPNSelectLSB && controller <= kCtrlRPNSelectMSB) return 0;
     return controller == kCtrlDataEntryLSB ? 2 : 1;
 }
@@ -127,7 +130,7 @@ void HostEvents::dispatchControllers(int32 limit)
             turn = std::exchange(last_sample, sample) == sample ? turn + 1 : 0;
             if (sample < controlled_until || sample >= limit) continue;
             if (waiting == values.size()) dispatch_waiting();
-            values[waiting] = {sample, turn, rank_of(midi_controller(id)), waiting, id, value};
+            values[waiting] = {sample, turn, rank_of(midi_controller(id), value), waiting, id, value};
             ++waiting;
         }
     }

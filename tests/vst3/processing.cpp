@@ -78,20 +78,39 @@ TEST_F(FrontEnd, ControllersOfTheSameMomentComeBetweenTheNotesBeforeAndAfter)
     EXPECT_EQ(engine->take_notes(), "block; release 0 60 0; all off; bend 0 8191; play 0 62 127 0; block");
 }
 
-// As a sequencer sends the whole set-up of MPE in one moment, and hosts list each controller apart.
+// Hosts list each controller apart, also where a message is made of several in one moment.
 TEST_F(FrontEnd, ControllersComeInOrder)
 {
-    Call call(32);
-    const struct
+    struct Value
     {
         int controller, offset, value;
-    } values[] = {{38, 9, 3},    {6, 9, 15},  {6, 20, 7},    {100, 9, 6},
-                  {100, 9, 127}, {101, 9, 0}, {101, 9, 127}, {64, 8, 127}};
-    for (const auto& v : values) call.changes.add(midi_id(v.controller), v.offset, v.value / 127.);
-    processor.process(call.data);
-    EXPECT_EQ(engine->take_notes(),
-              "block; cc 0 64 127; cc 0 100 6; cc 0 101 0; cc 0 6 15; cc 0 38 3; cc 0 100 127; "
-              "cc 0 101 127; cc 0 6 7");
+    };
+    const struct
+    {
+        std::vector<Value> sent;
+        const char* heard;
+    } cases[] = {
+        // As a sequencer sends the whole set-up of MPE
+        {{{38, 9, 3},
+          {6, 9, 15},
+          {6, 20, 7},
+          {100, 9, 6},
+          {100, 9, 127},
+          {101, 9, 0},
+          {101, 9, 127},
+          {64, 8, 127}},
+         "block; cc 0 64 127; cc 0 100 6; cc 0 101 0; cc 0 6 15; cc 0 38 3; cc 0 100 127; cc 0 101 127; "
+         "cc 0 6 7"},
+        // As a knob with a number of its own moves, and takes the number back
+        {{{6, 9, 64}, {38, 9, 1}, {98, 9, 2}, {99, 9, 1}, {100, 9, 127}, {101, 9, 127}},
+         "block; cc 0 98 2; cc 0 99 1; cc 0 6 64; cc 0 38 1; cc 0 100 127; cc 0 101 127"},
+    };
+    for (const auto& c : cases) {
+        Call call(32);
+        for (const Value& v : c.sent) call.changes.add(midi_id(v.controller), v.offset, v.value / 127.);
+        processor.process(call.data);
+        EXPECT_EQ(engine->take_notes(), c.heard);
+    }
 }
 
 TEST_F(FrontEnd, CallsWithNothingToFillStillDeliverTheirEvents)
