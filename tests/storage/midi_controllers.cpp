@@ -73,6 +73,21 @@ TEST_F(MidiControllers, NamedMappingsComeBack)
     EXPECT_THAT(take_messages(), IsEmpty());
 }
 
+TEST_F(MidiControllers, ANamedMappingIsReplacedOnlyWhenAsked)
+{
+    binding(5) = 20;
+    storage->save_midi_mapping("Live");
+    binding(5) = 21;
+    storage->save_midi_mapping("Live");
+    const auto question = storage->messages.take();
+    storage->load_midi_mapping("Live");
+    EXPECT_EQ(binding(5), 20);
+    binding(5) = 22;
+    question.value().answer(true); // what was there when it was saved
+    storage->load_midi_mapping("Live");
+    EXPECT_EQ(binding(5), 21);
+}
+
 TEST_F(MidiControllers, AFailedSaveIsToldAndLeavesTheFile)
 {
     if (!disks_can_fail) GTEST_SKIP() << "this system has no disk that fails on demand";
@@ -82,6 +97,7 @@ TEST_F(MidiControllers, AFailedSaveIsToldAndLeavesTheFile)
     {
         const FullDisk disk(50);
         storage->save_midi_mapping("Live");
+        storage->messages.take().value().answer(true);
         storage->save_midi_defaults();
     }
     storage->save_midi_mapping("../Live");

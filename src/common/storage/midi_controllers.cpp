@@ -98,6 +98,14 @@ void OvrinStorage::load_midi_mapping(const std::string& name)
 void OvrinStorage::save_midi_mapping(const std::string& name)
 {
     const auto file = file_in_folder(platform::path_from_utf8(user_midi_mappings_path), name, ".ovrmid");
-    save(messages, file, combine_path(user_midi_mappings_path, name + ".ovrmid"),
-         midi_mapping_file::write_named({name, current_midi_mapping()}));
+    const auto write = [this, file, path = combine_path(user_midi_mappings_path, name + ".ovrmid"),
+                        text = midi_mapping_file::write_named({name, current_midi_mapping()})](bool yes) {
+        if (!yes) return;
+        save(messages, file, path, text);
+        refresh_midi_mapping_list();
+    };
+    std::error_code ignored;
+    if (!file || !fs::exists(*file, ignored)) return write(true);
+    messages.ask("The MIDI mapping '" + name + "' already exists. Are you sure you want to overwrite it?",
+                 "Overwrite MIDI mapping", write);
 }

@@ -50,7 +50,6 @@ void save_mapping(OvrinGUIEditor& editor)
 {
     editor.promptForText("", "MIDI Mapping Name", "Save MIDI Mapping", [&editor](const std::string& name) {
         editor.synth.storage.save_midi_mapping(name);
-        editor.synth.storage.refresh_midi_mapping_list();
     });
 }
 
