@@ -1,6 +1,19 @@
 #include "common/oscillators/modern_oscillator.h"
 #include "menu_fixture.h"
 
+#include <set>
+
+static std::vector<std::function<void()>> actions_of(const Menu& menu)
+{
+    std::vector<std::function<void()>> actions;
+    for (const Menu& entry : menu.entries) {
+        if (entry.text.starts_with("CC ")) continue; // all do the same
+        if (entry.action) actions.push_back(entry.action);
+        std::ranges::copy(actions_of(entry), std::back_inserter(actions));
+    }
+    return actions;
+}
+
 TEST_F(Menus, TellWhatAParameterCan)
 {
     const Parameter& cutoff = scene.filterunit[0].cutoff;
@@ -232,6 +245,27 @@ TEST_F(Menus, ChangeAParameter)
     set_type(ot_classic);
     choose(std::move(late), "Extend range");
     EXPECT_FALSE(osc.p[1].extend_range);
+}
+
+// Whatever a parameter belongs to: effects are in no scene. Sanitizers see what is read beside the patch.
+TEST_F(Menus, KeepWhatTheyOffer)
+{
+    std::set<std::pair<ControlGroup, int>> known;
+    const auto choose_all = [&] {
+        for (const Parameter* parameter : patch.param_ptr) {
+            if (!known.emplace(parameter->control_group, parameter->control_type).second) continue;
+            for (const auto& choose : actions_of(parameter_menu(editor, parameter->id))) choose();
+            editor.runIdleCycle();
+        }
+    };
+    const Parameter& osc = scene.osc[0].type;
+    for (int type = 0; type < std::max(+n_osc_types, +n_fx_types); ++type) {
+        synth.parameters.set_parameter01(osc.id, osc.value_to_normalized(float(type % n_osc_types)));
+        synth.effects[0].request_type(type % n_fx_types);
+        synth.apply_requests();
+        choose_all();
+    }
+    EXPECT_GT(known.size(), 100u);
 }
 
 TEST_F(Menus, TeachControllers)
