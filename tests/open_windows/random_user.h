@@ -91,21 +91,16 @@ private:
     }
     void drag()
     {
-        constexpr int keys[] = {0,
-                                0,
-                                0,
-                                juce::ModifierKeys::shiftModifier,
-                                juce::ModifierKeys::ctrlModifier,
-                                juce::ModifierKeys::altModifier};
         press(somewhere(),
               dice.one_in(4) ? juce::ModifierKeys::rightButtonModifier
                              : juce::ModifierKeys::leftButtonModifier,
-              dice.any(keys));
+              any_keys());
         while (holder && !dice.one_in(8)) go_on_dragging(); // else whatever comes next comes under it
     }
     void go_on_dragging()
     {
-        const auto at = somewhere();
+        const auto at = somewhere() * (dice.one_in(10) ? 3.f : 1.f); // also outside
+        if (dice.one_in(8)) held = held.withOnlyMouseButtons().withFlags(any_keys());
         place->point(at, held);
         if (dice.one_in(200))
             close(); // with the button held
@@ -185,10 +180,24 @@ private:
             entry.action();
     }
 
-    juce::Point<float> somewhere()
+    int any_keys()
     {
-        const juce::Point at(dice.share() * float(place->getWidth()),
-                             dice.share() * float(place->getHeight()));
+        constexpr int keys[] = {0,
+                                0,
+                                0,
+                                juce::ModifierKeys::shiftModifier,
+                                juce::ModifierKeys::ctrlModifier,
+                                juce::ModifierKeys::altModifier};
+        return dice.any(keys);
+    }
+    juce::Point<float> somewhere() // in a control: small ones come as often as large ones
+    {
+        juce::Component* control = place.get();
+        while (control->getNumChildComponents() > 0 && !dice.one_in(4))
+            control = control->getChildComponent(dice.below(control->getNumChildComponents()));
+        const auto at =
+            place->getLocalPoint(control, juce::Point(dice.share() * float(control->getWidth()),
+                                                      dice.share() * float(control->getHeight())));
         if (const auto* there = place->getComponentAt(at))
             deed += std::string(" ") + typeid(*there).name() + " " + there->getTitle().toStdString();
         return at;

@@ -46,7 +46,20 @@ std::vector<std::string> files_to_drop(Dice& dice, const TemporaryFolder& user)
     return files;
 }
 
-// An instance that comes and goes while others play.
+// A file chooser that answers a moment later. Folders are where nothing can be spoilt.
+std::string choose_any(const std::vector<std::string>& files, const TemporaryFolder& user)
+{
+    std::string text = "#!/bin/sh\n/bin/sleep 0.0$(($$ % 10))\ncase \"$*\" in\n*--directory*) ";
+    text += "echo '" + (user / "Modulator Presets").string() + "'; exit;;\nesac\n";
+    text += "case $(($$ % " + std::to_string(files.size()) + ")) in\n";
+    for (std::size_t i = 0; i < files.size(); ++i)
+        text += std::to_string(i) + ") echo \"" + files[i] + "\";;\n";
+    const auto chooser = user.write("Programs/zenity", text + "esac\n");
+    std::filesystem::permissions(chooser, std::filesystem::perms::owner_all);
+    return chooser.parent_path().string();
+}
+
+// An instance that comes and goes while others play, and may end before its window.
 struct Guest
 {
     PlayedInstance instance;
@@ -62,7 +75,6 @@ struct Guest
 // No invalid sample, and nothing for a sanitizer to find.
 TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
 {
-    setenv("PATH", "/nowhere", 1); // no browser opens, and no file manager
     const unsigned seed = chosen_seed();
     const char* seconds = std::getenv("OVRIN_SECONDS");
     Watchdog watchdog("OVRIN_SEED=" + std::to_string(seed));
@@ -74,6 +86,8 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
                "<ovrin-skin name='Plain' version='2'><globals/><component-classes/><controls/></ovrin-skin>");
     user.write("Skins/Broken.ovrin-skin/skin.xml", "<ovrin-skin name='Broken'><globals>");
     const std::vector<std::string> files = files_to_drop(dice, user);
+    const std::string chooser = choose_any(files, user);
+    setenv("PATH", chooser.c_str(), 1); // no browser opens, and no file manager
     const OvrinStorage::Folders folders{FACTORY_DATA, user.path().string()};
     {
         PlayedInstance instances[] = {{seed + 1, folders, watchdog}, {seed + 2, folders, watchdog}};
@@ -93,6 +107,8 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             instances[i].on_call = [&, i, answer = instances[i].on_call] {
                 answer();
                 if (dice.one_in(100)) users[i == 0 ? dice.below(2) : 2].close();
+                if (dice.one_in(50)) handle_messages(); // as under a box of its own
+                if (dice.one_in(100)) users[dice.below(4)].act();
             };
         bank.onCall = [&] {
             if (dice.one_in(100)) users[3].close();
@@ -108,6 +124,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
             if (dice.one_in(4)) hosts[dice.below(2)].choose_patch(); // which comes under the click
             if (dice.one_in(200))
                 guest ? guest.reset() : void(guest.emplace(unsigned(dice.below(1 << 30)), folders, watchdog));
+            if (guest && dice.one_in(500)) guest->instance.end();
             if (dice.one_in(500)) { // their disk comes and goes
                 const auto skins = user / "Skins", elsewhere = user / "Elsewhere";
                 const bool stays = std::filesystem::exists(skins);

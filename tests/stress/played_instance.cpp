@@ -151,7 +151,12 @@ PlayedInstance::PlayedInstance(unsigned seed, const OvrinStorage::Folders& folde
 
 PlayedInstance::~PlayedInstance()
 {
-    stopping = true;
+    end();
+}
+
+void PlayedInstance::end()
+{
+    if (stopping.exchange(true)) return;
     audio.join();
     processor.setProcessing(false);
     processor.terminate();

@@ -25,6 +25,7 @@ public:
     vst3::OvrinVst3Processor& controller() { return processor; }
 
     void restart(double sample_rate); // as hosts do when the sound card changes
+    void end();                       // the window may still be open
 
     // What the host does when it is called on its window thread, before it answers.
     std::function<void()> on_call;
