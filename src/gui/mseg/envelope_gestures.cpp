@@ -96,6 +96,14 @@ template <class Edit> void keep_cycle_full(MSEGStorage& ms, Edit edit)
         ms.segments[std::size_t(ms.n_activeSegments - 1)].duration += std::max(0.f, before - length());
 }
 
+// The time at which the model finds this node to remove. Where the curve jumps, two nodes have the same one.
+float time_to_remove(const MSEGStorage& ms, int node)
+{
+    if (node >= ms.n_activeSegments) return ms.total_duration;
+    const float time = ms.segment_start_time[std::size_t(node)];
+    return node > 0 ? time - 0.25f * ms.segments[std::size_t(node - 1)].duration : time;
+}
+
 float usable_step(float stored) // patches may hold anything
 {
     return std::isfinite(stored) && stored > 0.f ? stored : 0.f;
@@ -163,7 +171,6 @@ void delete_segment(MSEGStorage& ms, int segment)
 void double_click(MSEGStorage& ms, std::optional<EnvelopeHandle> handle, float time, float value,
                   bool deletes)
 {
-    const int count = ms.n_activeSegments;
     if (handle) {
         const auto segment = std::size_t(handle->segment(ms));
         const float start = ms.segment_start_time[segment], end = ms.segment_end_time[segment];
@@ -173,7 +180,7 @@ void double_click(MSEGStorage& ms, std::optional<EnvelopeHandle> handle, float t
             delete_segment(ms, int(segment));
         else
             keep_cycle_full(
-                ms, [&] { MSEGModel::unsplit_segment_at(ms, handle->index < count ? start : end, false); });
+                ms, [&] { MSEGModel::unsplit_segment_at(ms, time_to_remove(ms, handle->index), false); });
     }
     else if (time >= ms.total_duration)
         MSEGModel::extend_to(ms, time, value);

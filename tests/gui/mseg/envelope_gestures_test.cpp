@@ -47,6 +47,14 @@ Gesture as_lfo(Gesture gesture)
         gesture(ms);
     };
 }
+Gesture at_jump(Gesture gesture) // the second segment takes no time
+{
+    return [=](MSEGStorage& ms) {
+        ms.segments[1].duration = 0.f;
+        MSEGModel::rebuild_cache(ms);
+        gesture(ms);
+    };
+}
 }
 
 TEST(EnvelopeGestures, MoveNodes)
@@ -94,6 +102,10 @@ TEST(EnvelopeGestures, MoveNodes)
          "0.00:0.00 0.25:1.00 0.50:0.50 0.75:-0.50 1.00:0.00"},
         {"take away a node", click(1.98f, 0.f, {{node, 2}}), "0.00:0.00 1.00:1.00 3.00:-0.50 4.00:0.00"},
         {"take away the end", click(3.98f, 0.f, {{node, 4}}), "0.00:0.00 1.00:1.00 2.00:0.50 3.00:-0.50"},
+        {"take away where a jump begins", at_jump(click(1.f, 1.f, {{node, 1}})),
+         "0.00:0.00 1.00:0.50 2.00:-0.50 3.00:0.00"},
+        {"take away where a jump ends", at_jump(click(1.f, 0.5f, {{node, 2}})),
+         "0.00:0.00 1.00:1.00 2.00:-0.50 3.00:0.00"},
         {"delete a segment", click(1.5f, 0.f, {}, true), "0.00:0.00 1.00:0.50 2.00:-0.50 3.00:0.00"},
         {"delete behind a node", click(0.98f, 0.f, {{node, 1}}, true),
          "0.00:0.00 1.00:0.50 2.00:-0.50 3.00:0.00"},
