@@ -44,6 +44,7 @@ public:
     // after that holds.
     ChangedParameters takeNews() { return std::exchange(news, {}); }
     int latency() const { return BlockCutter::latency + effectLatency; } // samples
+    std::atomic<int> knownLatency{BlockCutter::latency};                 // to the host
 
     // ---- For the host
     void prepareToPlay(double samplerate, int block_size) override;

@@ -9,7 +9,6 @@
 #include <cmath>
 #include <exception>
 #include <string_view>
-#include <utility>
 
 // What JUCE's factory calls for new instances, as CMakeLists.txt makes it do. What it hands over is for its
 // own classes.
@@ -143,7 +142,7 @@ public:
         return result;
     }
 
-    uint32 PLUGIN_API getLatencySamples() override { return uint32(bank.latency()); }
+    uint32 PLUGIN_API getLatencySamples() override { return uint32(bank.knownLatency = bank.latency()); }
 
     tresult PLUGIN_API setState(IBStream* stream) override
     {
@@ -211,14 +210,15 @@ public:
         return JuceVST3EditController::terminate();
     }
 
-    // Hosts hand every value here that has changed with the sound. That is the moment to tell of a new
-    // latency: without a window, JUCE would do it on its own thread.
+    // Hosts hand every value here that has changed with the sound. That is the moment to tell of a latency
+    // that they haven't asked for yet: without a window, JUCE would do it on its own thread.
     tresult PLUGIN_API setParamNormalized(Vst::ParamID id, Vst::ParamValue value) override
     {
         if (std::isnan(value)) return kInvalidArgument;
         if (auto* processor = getPluginInstance()) {
-            const int latency = bank_in(*processor).latency();
-            if (latency != std::exchange(knownLatency, latency) && getComponentHandler())
+            auto& bank = bank_in(*processor);
+            const int latency = bank.latency();
+            if (latency != bank.knownLatency.exchange(latency) && getComponentHandler())
                 getComponentHandler()->restartComponent(Vst::kLatencyChanged);
         }
         return JuceVST3EditController::setParamNormalized(id, value);
@@ -226,7 +226,6 @@ public:
 
 private:
     VSTComSmartPtr<JuceAudioProcessor> shown;
-    int knownLatency = BlockCutter::latency;
 };
 
 template <typename... Host> JuceVST3Component* makeComponent(const Host&... host)

@@ -134,6 +134,17 @@ TEST_F(EffectsBankHost, HearsOfALatencyOnTheThreadOfItsWindows)
     EXPECT_EQ(latency, BLOCK_SIZE + 128);
 }
 
+// It would stop the sound and start it again.
+TEST_F(EffectsBankHost, IsNotToldOfALatencyThatItHasAskedFor)
+{
+    play(64, {{Layout::type, double(fxt_conditioner - 1) / (n_fx_types - 2)}});
+    host.instance().setActive(false);
+    host.instance().setActive(true); // with the new effect
+    EXPECT_EQ(processor->getLatencySamples(), BLOCK_SIZE + 128);
+    controller.setParamNormalized(ids[3], 0.7);
+    EXPECT_EQ(latency, 0);
+}
+
 TEST_F(EffectsBankHost, MaySendCallsLongerThanAnnounced)
 {
     const auto render = [this](int length) {
