@@ -14,8 +14,9 @@ constexpr int rows_per_column = 32;
 class Folders
 {
 public:
-    Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc)
-        : editor(editor), osc(osc), list(storage.wt_list()), played(storage.find_wavetable(*list, osc))
+    Folders(EditorServices& editor, OvrinStorage& storage, OscillatorStorage& osc, juce::Component& display)
+        : editor(editor), osc(osc), display(&display), list(storage.wt_list()),
+          played(storage.find_wavetable(*list, osc))
     {
     }
 
@@ -44,8 +45,9 @@ private:
             const PatchListEntry& entry = list->entries[i];
             if (entry.category != index) continue;
             menu.add(entry.name,
-                     [&editor = editor, &osc = osc, file = platform::path_to_utf8(entry.path)] {
-                         editor.requestWavetable(osc, file);
+                     [&editor = editor, &osc = osc, shown = display,
+                      file = platform::path_to_utf8(entry.path)] {
+                         if (shown) editor.requestWavetable(osc, file);
                      })
                 .ticked = i == played;
             menu.ticked |= i == played;
@@ -58,6 +60,7 @@ private:
 
     EditorServices& editor;
     OscillatorStorage& osc;
+    const juce::Component::SafePointer<juce::Component> display; // in the editor
     std::shared_ptr<const FileList> list;
     const int played;
 };
@@ -74,13 +77,15 @@ Menu wavetable_menu(EditorServices& editor, OvrinStorage& storage, int scene, in
 {
     OscillatorStorage& osc = storage.get_patch().scene[scene].osc[index];
     Menu menu;
-    Folders(editor, storage, osc).add_to(menu);
+    Folders(editor, storage, osc, display).add_to(menu);
+    const juce::Component::SafePointer<juce::Component> shown(&display);
     const auto add = [&](const char* text, std::function<void()> action) {
-        menu.add(toSentenceCaseForMenu(text), std::move(action));
+        menu.add(toSentenceCaseForMenu(text), [shown, action = std::move(action)] {
+            if (shown) action();
+        });
     };
 
     menu.add_separator();
-    const juce::Component::SafePointer<juce::Component> shown(&display);
     add("Change Wavetable Display Name...", [&editor, &storage, &osc, shown] {
         editor.promptForText(osc.wavetable_display_name,
                              "Enter a custom wavetable display name:", "Wavetable Display Name",

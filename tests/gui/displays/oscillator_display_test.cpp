@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <memory>
+
 using namespace testing;
 
 namespace
@@ -152,8 +154,8 @@ TEST(WavetableMenu, ListsFoldersInFolders)
     OvrinStorage storage({folder.folders().data, folder.folders().data + "mine/"});
     OscillatorStorage& osc = storage.get_patch().scene[0].osc[1];
     copy_text(osc.wavetable_display_name, "High"); // a patch has brought it
-    juce::Component display;
-    Menu menu = wavetable_menu(editor, storage, 0, 1, display);
+    auto display = std::make_unique<juce::Component>();
+    Menu menu = wavetable_menu(editor, storage, 0, 1, *display);
     EXPECT_EQ(text_of(menu), R"(Basses
   Soft
     Low
@@ -178,6 +180,10 @@ Open exported wavetables folder...
     OscillatorPlayer::build(osc.wt, {[](double x) { return x; }});
     entry_at(menu, "Save wavetable to file...").action();
     EXPECT_TRUE(std::filesystem::exists(folder / "mine/Exported Wavetables/Pad_osc2_sceneA.wav"));
+
+    display.reset(); // with the window, under the open menu
+    for (const char* entry : {"Own > Odd", "Load wavetable from file..."}) entry_at(menu, entry).action();
+    EXPECT_EQ(editor.calls, "");
 }
 
 TEST(AdditiveEditor, SetsHarmonics)
