@@ -8,7 +8,8 @@
 #include <functional>
 
 // The window of the effects bank: the 24 effects to choose from, and the twelve places for controls.
-class OvrinfxAudioProcessorEditor final : public juce::AudioProcessorEditor,
+class OvrinfxAudioProcessorEditor final : private HostOfWindow<HostCalls>,
+                                          public juce::AudioProcessorEditor,
                                           private juce::Timer,
                                           private juce::AsyncUpdater
 {
@@ -50,7 +51,6 @@ private:
     }
 
     OvrinfxAudioProcessor& bank;
-    HostCalls host;
     OvrinLookAndFeel lookAndFeel;
     std::array<Slot, n_fx_params> slots;
     std::array<juce::TextButton, n_fx_types - 1> fxButtons;

@@ -3,6 +3,8 @@
 #include "pluginterfaces/gui/iplugviewcontentscalesupport.h"
 #include "real_window.h"
 
+#include <utility>
+
 using BankWindows = RealWindows;
 
 TEST_F(BankWindows, FollowTheScreenAndOutliveTheirInstance)
@@ -45,8 +47,10 @@ TEST_F(BankWindows, MayCloseWheneverTheHostHearsOfAnEdit)
     for (const std::string closing_call : {"begin", "set", "end"}) {
         listener.heard.clear();
         HostWindow window(display, loop, plugin.controller().createView(Vst::ViewType::kEditor));
+        bool closes = true;
         listener.answer = [&](const std::string& call) {
-            if (call == closing_call) window.close();
+            if (call == closing_call && std::exchange(closes, false)) window.close();
+            loop.runFor(3); // the last calls come as the window ends
         };
         constexpr int x = 32, y = 232; // a knob
         move(window, x, y);

@@ -11,7 +11,8 @@
 #include <algorithm>
 
 OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHost> owner)
-    : synth(synth), host(std::move(owner)), view(synth.storage), info(std::make_unique<InfoWindow>(*this)),
+    : HostOfWindow{std::move(owner)}, synth(synth), view(synth.storage),
+      info(std::make_unique<InfoWindow>(*this)),
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {

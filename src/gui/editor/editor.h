@@ -9,6 +9,7 @@
 #include "gui/editor/patch_view.h"
 #include "gui/editor/subject.h"
 #include "gui/skin/skin_catalog.h"
+#include "gui/window/host_calls.h"
 #include "gui/window/menu.h"
 #include "gui/window/overlays.h"
 #include "gui/window/view.h"
@@ -30,7 +31,8 @@ class ValueControl;
 
 // The window of the synthesizer: builds its controls from the skin, follows the engine 20 times a second and
 // hands on what the user does. The engine never calls it. UI thread only.
-class OvrinGUIEditor final : public WindowContent,
+class OvrinGUIEditor final : public HostOfWindow<std::unique_ptr<EditorHost>>,
+                             public WindowContent,
                              public EditorServices,
                              public juce::FileDragAndDropTarget,
                              private juce::Timer,
@@ -41,7 +43,6 @@ public:
     ~OvrinGUIEditor() override;
 
     OvrinSynthesizer& synth;
-    const std::unique_ptr<EditorHost> host;
 
     // ---- What is on show
     PatchView view;

@@ -40,3 +40,10 @@ private:
     const std::shared_ptr<std::deque<std::function<void()>>> waiting =
         std::make_shared<std::deque<std::function<void()>>>();
 };
+
+// The first base of a window, so that the last calls are made when nothing else is left of it: hosts may
+// handle events within them.
+template <class Host> struct HostOfWindow
+{
+    Host host;
+};
