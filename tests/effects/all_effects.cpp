@@ -257,6 +257,7 @@ TEST_P(AllEffects, BeginWithoutABurst)
     };
     EffectPlayer player(GetParam());
     for (const char* when : {"at the first start", "after a stop"}) {
+        player.effect->process_controls_only(); // it rests until somebody plays
         player.play(300, treble);
         const float first = peak(player.left);
         player.play(3000, treble);

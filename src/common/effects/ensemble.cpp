@@ -80,7 +80,7 @@ void BBDEnsembleEffect::update_filters()
 
 int BBDEnsembleEffect::stages() const
 {
-    return is_digital() ? 512 : 64 << present_type;
+    return present_type > 0 ? 64 << present_type : 512;
 }
 
 // With both depths at 100 % the lines swing between a twentieth and nearly twice their length at rest.
