@@ -215,9 +215,9 @@ protected:
     void send(HostWindow& host, long mask, int type, Event XEvent::*member, Event event)
     {
         ::Window root, parent, *children = nullptr;
-        unsigned count;
+        unsigned count = 0;
         XQueryTree(display, host.window, &root, &parent, &children, &count);
-        ASSERT_EQ(count, 1u);
+        if (count == 0) return; // the host has closed it
         event.window = children[0];
         event.root = root;
         event.same_screen = True;

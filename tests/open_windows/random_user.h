@@ -7,13 +7,10 @@
 #include "toolkit_window.h"
 
 #include <chrono>
-#include <cstdio>
-#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <memory>
 #include <optional>
-#include <random>
 #include <string>
 #include <typeinfo>
 #include <utility>
@@ -221,12 +218,3 @@ private:
     Clock::time_point end_of_rest;              // of the wheel
     std::optional<Menu> menu;                   // which is open
 };
-
-inline unsigned chosen_seed()
-{
-    const char* text = std::getenv("OVRIN_SEED");
-    const unsigned seed = text ? unsigned(std::strtoul(text, {}, 10)) : std::random_device()();
-    std::printf("OVRIN_SEED=%u\n", seed);
-    std::fflush(stdout);
-    return seed;
-}

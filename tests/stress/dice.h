@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdio>
+#include <cstdlib>
 #include <random>
 
 // The choices of one thread.
@@ -21,3 +23,13 @@ public:
 private:
     std::mt19937 engine;
 };
+
+// A new one for each run, or that of the run to be repeated.
+inline unsigned chosen_seed()
+{
+    const char* text = std::getenv("OVRIN_SEED");
+    const unsigned seed = text ? unsigned(std::strtoul(text, {}, 10)) : std::random_device()();
+    std::printf("OVRIN_SEED=%u\n", seed);
+    std::fflush(stdout);
+    return seed;
+}
