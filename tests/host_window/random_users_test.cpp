@@ -159,9 +159,7 @@ struct RandomUsers : RealWindows
 TEST_F(RandomUsers, MayDoWhateverAHandCan)
 {
     setenv("PATH", "/nowhere", 1); // no browser opens
-    const char* seconds = std::getenv("OVRIN_SECONDS");
-    const auto end =
-        std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 3);
+    const auto end = std::chrono::steady_clock::now() + chosen_time(3.);
     constexpr const char* modules[] = {INSTRUMENT, INSTRUMENT, EFFECTS_BANK};
     Track tracks[std::size(modules)];
     while (std::chrono::steady_clock::now() < end) {

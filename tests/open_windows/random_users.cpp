@@ -76,7 +76,6 @@ struct Guest
 TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
 {
     const unsigned seed = chosen_seed();
-    const char* seconds = std::getenv("OVRIN_SECONDS");
     Watchdog watchdog("OVRIN_SEED=" + std::to_string(seed));
     Watchdog::Watched window_thread(watchdog, "The window thread");
     Dice dice(seed);
@@ -115,7 +114,7 @@ TEST(OpenWindowsThreads, OutliveRandomUsersAndHosts)
         };
 
         using Clock = std::chrono::steady_clock;
-        const auto end = Clock::now() + std::chrono::duration<double>(seconds ? std::atof(seconds) : 5.);
+        const auto end = Clock::now() + chosen_time(5.);
         while (Clock::now() < end) {
             hosts[dice.below(2)].act();
             window_thread.begin_step();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdio>
 #include <cstdlib>
@@ -32,4 +33,11 @@ inline unsigned chosen_seed()
     std::printf("OVRIN_SEED=%u\n", seed);
     std::fflush(stdout);
     return seed;
+}
+
+// How long to go on, in seconds, unless somebody asks for more.
+inline std::chrono::duration<double> chosen_time(double usual)
+{
+    const char* text = std::getenv("OVRIN_SECONDS");
+    return std::chrono::duration<double>(text ? std::atof(text) : usual);
 }
