@@ -141,6 +141,7 @@ TEST_F(EffectsBankHost, IsNotToldOfALatencyThatItHasAskedFor)
     host.instance().setActive(false);
     host.instance().setActive(true); // with the new effect
     EXPECT_EQ(processor->getLatencySamples(), BLOCK_SIZE + 128);
+    latency = 0; // it was told if the effect was there within the first call
     controller.setParamNormalized(ids[3], 0.7);
     EXPECT_EQ(latency, 0);
 }
