@@ -100,6 +100,18 @@ TEST(Ensemble, KeepsItsLevelAtEachRate)
     }
 }
 
+TEST(Ensemble, HoldsItsLevelWhileItsClockLeaps)
+{
+    for (const float rate : {44100.f, 192000.f}) {
+        EffectPlayer player(fxt_ensemble, {}, rate);
+        for (int leap = 0; leap < 24; ++leap) {
+            player.set(clock_rate, leap % 2 == 0 ? 100.f : 1.5f);
+            player.play(int(rate) / 200, [=](int, std::size_t i) { return sine(440., rate, i); });
+            EXPECT_LT(peak(player.left), 1.f) << rate;
+        }
+    }
+}
+
 TEST(Ensemble, CircuitChargesItsCapacitor)
 {
     EnsembleCircuit circuit;

@@ -151,8 +151,9 @@ f4 BucketBrigadeLines::process(f4 input, f4 delay)
     fill(signal, cycle, ticks);
     wait = max(wait + to_float(ticks) * cycle - 1.f, 0.f);
 
-    // A bucket takes over from the one before within a cycle, or within a sample where cycles are longer.
-    const f4 output = read().at(min((cycle - wait) * max(rate, 1.f), 1.f));
+    // A bucket takes over from the one before within a cycle, or within a sample where cycles are longer. When
+    // the clock gets much faster, the next tick may still be many of its cycles away.
+    const f4 output = read().at(clamp((cycle - wait) * max(rate, 1.f), 0.f, 1.f));
     const f4 change = output - last_output;
     last_output = output;
     return output_gain * output + output_edge * change;
