@@ -129,7 +129,7 @@ TEST(Reverbs, ChangeSmoothly)
     {
         const DataSheet& sheet;
         int control;
-        float most = 0.005f;
+        float most = 0.0015f;
     };
     const Case cases[] = {
         {collection::elvastra, 0},      {collection::elvastra, 1}, {collection::quorveth, 3},

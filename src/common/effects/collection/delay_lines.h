@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -25,17 +26,29 @@ inline constexpr std::array<int, 168> primes = [] {
 template <const auto& units, int largest_size> class DelayLines
 {
 public:
-    // The first one holds at once.
+    // The first one holds at once. Others may come every four frames: that's how long a small change takes.
     void set_size(double new_size)
     {
         wanted_size = new_size;
-        if (size == 0) change_size(new_size);
+        stride = std::clamp(std::abs(wanted_size - size) / 4, pace / 1000, pace);
+        if (size > 0) return;
+        size = new_size;
+        for (int i = 0; i < count; ++i) lengths[i] = whole_length(i);
     }
-    // Call it before each frame: while sound plays, lengths change as if a tape ran faster or slower.
+    // Call it before each frame: while sound plays, lengths change as if a tape ran faster or slower. In the
+    // end they settle at whole frames.
     void approach_size()
     {
-        constexpr double pace = 0.25 / *std::max_element(std::begin(units), std::end(units));
-        if (size != wanted_size) change_size(std::clamp(wanted_size, size - pace, size + pace));
+        if (size != wanted_size) {
+            const double before = size;
+            approach(size, wanted_size, stride);
+            for (int i = 0; i < count; ++i) lengths[i] += (size - before) * units[i];
+            is_settled = false;
+        }
+        else if (!is_settled) {
+            is_settled = true;
+            for (int i = 0; i < count; ++i) is_settled &= approach(lengths[i], whole_length(i), 1. / 256);
+        }
     }
 
     void write(int line, d2 x)
@@ -45,7 +58,7 @@ public:
         position = position + 1 < room(line) ? position + 1 : 0;
     }
     // What was written a length ago, or some frames after that.
-    d2 read(int line, int later = 0) const { return written(line, lengths[line] + 1 - later); }
+    d2 read(int line, int later = 0) const { return written(line, int(lengths[line]) + 1 - later); }
 
     d2 delay(int line, d2 x)
     {
@@ -54,7 +67,7 @@ public:
     }
     d2 allpass(int line, d2 x)
     {
-        const d2 old = written(line, lengths[line]), fresh = x - 0.5 * old;
+        const d2 old = written(line, int(lengths[line])), fresh = x - 0.5 * old;
         write(line, fresh);
         return 0.5 * fresh + old;
     }
@@ -73,19 +86,25 @@ private:
     {
         const int cell = positions[line] - writes_ago;
         const d2 x = cells[starts[line] + (cell >= 0 ? cell : cell + room(line))];
-        if (size == wanted_size) return x;
+        if (is_settled) return x;
         const d2 earlier = cells[starts[line] + (cell >= 1 ? cell : cell + room(line)) - 1];
-        return x + (earlier - x) * (size * units[line] - lengths[line]);
+        return x + (earlier - x) * (lengths[line] - int(lengths[line]));
     }
 
-    void change_size(double new_size)
+    int whole_length(int line) const { return int(size * units[line]); }
+
+    static bool approach(double& value, double target, double step) // whether it is there
     {
-        size = new_size;
-        for (int i = 0; i < count; ++i) lengths[i] = int(size * units[i]);
+        const bool arrives = std::abs(target - value) <= step;
+        value = arrives ? target : value + std::copysign(step, target - value);
+        return arrives;
     }
 
-    double size = 0, wanted_size = 0;
-    int lengths[count] = {}, positions[count] = {};
+    static constexpr double pace = 0.25 / *std::max_element(std::begin(units), std::end(units));
+    double size = 0, wanted_size = 0, stride = 0;
+    double lengths[count] = {};
+    bool is_settled = true;
+    int positions[count] = {};
     d2 cells[starts[count]] = {};
 };
 
