@@ -23,11 +23,12 @@ void MSEGCanvas::openSegmentMenu(juce::Point<float> at)
     menu.add_title("MSEG Segment", editor.helpUrl("mseg-editor"));
     menu.add_separator();
     if (segment >= 0) {
-        // A node may be pressed beside its segment.
+        // A node may be pressed beside its segment. Behind the last one, the end of the envelope is meant.
         const float start = ms.segment_start_time[std::size_t(segment)];
         const float end = ms.segment_end_time[std::size_t(segment)];
-        const float time = place.time_at(at.x);
-        const float time_in_segment = time >= start && time < end ? time : start;
+        const float time = std::min(place.time_at(at.x), ms.total_duration);
+        const bool is_there = time >= start && (time < end || time == ms.total_duration);
+        const float time_in_segment = is_there ? time : start;
 
         if (has_loop(ms)) addLoopEntries(menu, segment, time_in_segment);
         addActions(menu, segment, time_in_segment, place.value_at(at.y));
@@ -71,7 +72,8 @@ void MSEGCanvas::addActions(Menu& menu, int segment, float time, float value)
         };
     };
 
-    add("Split", [=](MSEGStorage& ms) { MSEGModel::split_segment_at(ms, time, value); });
+    add("Split", [=](MSEGStorage& ms) { MSEGModel::split_segment_at(ms, time, value); }).enabled =
+        time < ms.total_duration;
     add("Delete", [=](MSEGStorage& ms) { delete_segment(ms, segment); }).enabled = ms.n_activeSegments > 1;
     actions.add_separator();
     add("Double Duration", scale_durations(2.f));

@@ -171,6 +171,21 @@ TEST_F(EnvelopeEditor, OffersWhatASegmentCanDo)
     choose("Sine"); // nobody is there any more
 }
 
+// Beside the last node, and further on.
+TEST_F(EnvelopeEditor, EndsTheLoopWithTheLastNodeWhenClickedBehindIt)
+{
+    for (const float width : {4.f, 8.f}) {
+        envelope.loopMode = MSEGModel::loop_on;
+        envelope.loopStart = envelope.loopEnd = 1;
+        envelope.axisWidth = width;
+        window->forceRefresh();
+        width == 4.f ? open_menu(x_of(4.f) + 4.f, y_of(0.f)) : open_menu(x_of(3.f), y_of(0.5f));
+        EXPECT_FALSE(entry_at(menu, "Actions > Split").enabled) << width; // there is nothing
+        choose("Set loop end");
+        EXPECT_EQ(envelope.loopEnd, 3) << width;
+    }
+}
+
 TEST_F(EnvelopeEditor, HasItsSettingsBelow)
 {
     constexpr float y = 351.f;
