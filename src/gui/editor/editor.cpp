@@ -16,6 +16,7 @@ OvrinGUIEditor::OvrinGUIEditor(OvrinSynthesizer& synth, std::unique_ptr<EditorHo
       panels(std::make_unique<Overlays>(
           *this, colours(), [this](juce::Graphics& g, juce::Rectangle<int> place) { drawIcon(g, place); }))
 {
+    tellWindows([this](const OvrinGUIEditor& other) { chosen = other.chosen; });
     windows.insert(windows.begin(), this);
 
     addMouseListener(this, true);

@@ -53,7 +53,7 @@ public:
     // Calls with the parameter, which stays what it is meanwhile. False: it has become another one before.
     bool lookAt(const Subject&, const std::function<void(Parameter&)>&) const;
 
-    ChosenSnapshot& chosenOscillator() { return chosenOscillators[view.scene()][view.oscillator()]; }
+    ChosenSnapshot& chosenOscillator() { return chosen->oscillators[view.scene()][view.oscillator()]; }
     ChosenSnapshot& chosenEffect();
 
     void selectOscillator(int);
@@ -238,7 +238,11 @@ private:
     static void discard(std::unique_ptr<juce::Component>);
     std::optional<Subject> typedSubject;
 
-    ChosenSnapshot chosenOscillators[n_scenes][n_oscs], chosenEffects[n_fx_slots];
+    struct Chosen
+    {
+        ChosenSnapshot oscillators[n_scenes][n_oscs], effects[n_fx_slots];
+    };
+    std::shared_ptr<Chosen> chosen = std::make_shared<Chosen>(); // in any window of the instance
     bool editsModulation = false;
     int pointedParameter = -1; // the mouse is over its slider
     bool rebuildRequested = false;

@@ -232,12 +232,12 @@ void OvrinGUIEditor::openWavetableFile(OscillatorStorage& osc)
 // Empty when the host has put another effect there since.
 ChosenSnapshot& OvrinGUIEditor::chosenEffect()
 {
-    ChosenSnapshot& chosen = chosenEffects[view.effect()];
+    ChosenSnapshot& last = chosen->effects[view.effect()];
     const FxStorage& effect = view.effect_storage();
     const int type = effect.type.value.i, member = has_members(type) ? int(effect.p[0].value.i) : -1;
     const bool has_come = !synth.effects[view.effect()].has_request();
-    if (has_come && (chosen.type != type || chosen.member != member)) chosen = {};
-    return chosen;
+    if (has_come && (last.type != type || last.member != member)) last = {};
+    return last;
 }
 
 void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
@@ -245,8 +245,9 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
     if (!changeShownPatch([&] { synth.effects.reorder_fx(source, target, move); })) return;
-    const ChosenSnapshot replaced = std::exchange(chosenEffects[target], chosenEffects[source]);
-    if (move != FxMove::copy) chosenEffects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
+    auto& effects = chosen->effects;
+    const ChosenSnapshot replaced = std::exchange(effects[target], effects[source]);
+    if (move != FxMove::copy) effects[source] = move == FxMove::swap ? replaced : ChosenSnapshot();
     synth.apply_requests();
     projectChanged();
 }

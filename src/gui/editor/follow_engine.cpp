@@ -67,8 +67,7 @@ void OvrinGUIEditor::showPatch()
     if (isMsegEditorOpen()) showMsegEditor();
     if (isControlHeld) holdControl(false);
     editsModulation = false;
-    for (auto& chosen : chosenEffects) chosen = {};
-    for (auto& of_scene : chosenOscillators) std::ranges::fill(of_scene, ChosenSnapshot());
+    *chosen = {};
     rebuildRequested = true;
 }
 

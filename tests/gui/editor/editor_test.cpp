@@ -729,6 +729,23 @@ TEST_F(Editor, MayBeOpenTwice)
     EXPECT_TRUE(other->overlays().isQuestionOpen());
 }
 
+// Other windows show what was chosen in one.
+TEST_F(Editor, NamesAnEffectByItsPresetInEachWindow)
+{
+    const juce::Rectangle<int> name(756, 205, 100, 20);
+    const auto other = open();
+    const auto is_same_name = [&] {
+        other->runIdleCycle();
+        return is_same(picture_of(*editor), picture_of(*other), name);
+    };
+    const auto unnamed = picture_of(*editor);
+    for (int preset = 0; preset < 3; ++preset) {
+        click(at("fx.preset.prevnext", 0.75f));
+        EXPECT_TRUE(is_same_name()) << preset;
+    }
+    EXPECT_FALSE(is_same(picture_of(*editor), unnamed, name));
+}
+
 TEST_F(Editor, ShowsAnEnvelopeInBothWindowsAsItIsDrawn)
 {
     patch.scene[0].lfo[0].shape.value.i = ls_mseg;
