@@ -98,6 +98,7 @@ template <class Edit> void AliasAdditive::change(Edit edit)
         edit(Harmonics(osc.extra.values, harmonics));
         osc.extra.count = std::max(osc.extra.count, harmonics); // patches keep so many
     }
+    editor.projectChanges();
     if (auto* display = getParentComponent()) display->repaint();
 }
 

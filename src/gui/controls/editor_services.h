@@ -30,6 +30,8 @@ public:
     // After an edit that no parameter stands for (steps, envelopes, routings, names):
     // the project has changed.
     virtual void projectChanged() = 0;
+    // While a drag makes such an edit, whose end may never come: its control may go before.
+    virtual void projectChanges() = 0;
 
     // False from the moment that another patch has come until its controls are there. What changes the patch
     // by itself asks this with one of its locks held: it was meant for the one before.

@@ -81,6 +81,7 @@ template <class Edit> void StepEditor::change(Edit edit)
         if (!editor.showsPresentPatch()) return;
         edit();
     }
+    editor.projectChanges();
     repaint();
 }
 

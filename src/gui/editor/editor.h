@@ -120,6 +120,7 @@ public:
     void endEdit(int parameter) override;
     std::string parameterText(int parameter) const override;
     void projectChanged() override;
+    void projectChanges() override { hasOpenChange = true; }
     bool showsPresentPatch() const override;
     void holdControl(bool held) override;
     void highlightModSourcesOfParameter(int parameter) override;
@@ -203,6 +204,7 @@ private:
 
     void followModulator();
     void endOpenEdits();
+    void endOpenChange();
     float defaultOf(const Parameter&, bool as_key) const;
     void showValue(int parameter);
     bool isPresent(const Subject&) const;
@@ -251,4 +253,5 @@ private:
     bool isControlHeld = false;
     int patchCountdown = -1; // cycles until a patch that was asked for is missed; -1: none was
     std::multiset<int> openEdits;
+    bool hasOpenChange = false; // in what no parameter stands for
 };

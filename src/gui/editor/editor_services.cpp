@@ -46,6 +46,12 @@ void OvrinGUIEditor::endOpenEdits()
     if (controls)
         for (COvrinSlider* slider : controls->sliders) slider->endOpenEdit(); // also of a depth
     while (!openEdits.empty()) endEdit(*openEdits.begin());
+    endOpenChange();
+}
+
+void OvrinGUIEditor::endOpenChange()
+{
+    if (hasOpenChange) projectChanged();
 }
 
 void OvrinGUIEditor::edit(const Subject& subject, float value01)
@@ -104,6 +110,7 @@ std::string OvrinGUIEditor::parameterText(int parameter) const
 
 void OvrinGUIEditor::projectChanged()
 {
+    hasOpenChange = false;
     tellWindows([this](OvrinGUIEditor& window) {
         if (&window == this) return;
         window.controls->repaint(); // no parameter tells of it

@@ -42,7 +42,10 @@ void OvrinGUIEditor::showMsegEditor()
         if (controls->msegButton) controls->msegButton->setValue(is_open);
     };
     panels->addEditorOverlay(std::move(content), title, msegEditorOverlay, {place->x, place->y}, true,
-                             [show_state] { show_state(false); });
+                             [this, show_state] {
+                                 show_state(false);
+                                 endOpenChange();
+                             });
     show_state(true);
 }
 

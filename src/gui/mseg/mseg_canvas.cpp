@@ -110,6 +110,7 @@ void MSEGCanvas::mouseDrag(const juce::MouseEvent& event)
     if (drag == Drag::values) drawValues(event);
     if (drag == Drag::handle) dragHandleBy(cursor.movement(event), event);
     if (drag == Drag::view) dragViewBy(cursor.movement(event), event);
+    if (hasEdited) editor.projectChanges();
 }
 
 SnapSteps MSEGCanvas::snap(const juce::ModifierKeys& keys) const

@@ -88,7 +88,10 @@ void MSEGControlRegion::add(ValueControl& control, juce::Rectangle<int> place, c
 
 template <class Edit> void MSEGControlRegion::letChange(ValueControl& control, Edit edit)
 {
-    control.onChange = [this, edit] { envelope.change(edit); };
+    control.onChange = [this, edit] {
+        envelope.change(edit);
+        editor.projectChanges();
+    };
     control.onEndEdit = [this] { editor.projectChanged(); };
 }
 

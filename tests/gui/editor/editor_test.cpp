@@ -3,6 +3,7 @@
 #include "../support/messages.h"
 #include "../support/mouse.h"
 #include "../support/place_of.h"
+#include "common/oscillators/alias_waves.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/parameter_tooltip.h"
 #include "gui/editor/editor.h"
@@ -744,6 +745,54 @@ TEST_F(Editor, NamesAnEffectByItsPresetInEachWindow)
         EXPECT_TRUE(is_same_name()) << preset;
     }
     EXPECT_FALSE(is_same(picture_of(*editor), unnamed, name));
+}
+
+// Nobody hears of the mouse's release any more.
+TEST_F(Editor, TellsTheHostWhatADragHasChangedWhenItsControlGoes)
+{
+    OscillatorStorage& osc = patch.scene[0].osc[0];
+    const LFOStorage& lfo = patch.scene[0].lfo[0];
+    const auto in_envelope = [&](float x, float y) {
+        return at(*editor->overlays().contentOf(msegEditorOverlay), x, y);
+    };
+    const auto close_window = [&] { editor.reset(); };
+    const struct
+    {
+        const char* what;
+        int shape;
+        std::function<juce::Point<float>(float)> place; // from 0 to 1 upwards
+        std::function<void()> close;
+    } drags[] = {
+        {"steps", ls_step_sequencer, [&](float y) { return at(lfo.shape, 0.5f, 0.8f - 0.5f * y); },
+         close_window},
+        {"harmonics", ls_sine, [&](float y) { return at("osc.display", 0.5f, 0.6f - 0.4f * y); },
+         close_window},
+        {"a node", ls_mseg, [&](float y) { return in_envelope(0.04f, 0.44f - 0.2f * y); }, close_window},
+        {"the grid", ls_mseg, [&](float y) { return in_envelope(0.63f, 0.96f - 0.3f * y); }, close_window},
+        {"a node in a panel that closes", ls_mseg,
+         [&](float y) { return in_envelope(0.04f, 0.44f - 0.2f * y); }, [&] { editor->closeMsegEditor(); }},
+    };
+    synth.parameters.set_parameter01(osc.type.id, osc.type.value_to_normalized(ot_alias));
+    synth.apply_requests();
+    osc.p[0].value.i = aw_additive;
+    patch.custom_editor_open[0][0] = true;
+    for (const auto& [what, shape, place, close] : drags) {
+        synth.parameters.set_parameter01(lfo.shape.id, lfo.shape.value_to_normalized(float(shape)));
+        patch.msegs[0][0] = {}; // as the first time
+        editor = open();
+        editor->runIdleCycle();
+        editor->showMsegEditor(); // where there is one
+        const auto before = synth.save_state();
+        Mouse hand(*editor);
+        hand.press(place(0.f));
+        hand.drag(place(1.f));
+        EXPECT_FALSE(synth.save_state() == before) << what;
+        EXPECT_THAT(heard, Not(HasSubstr("changed"))) << what << " is still held";
+        close();
+        EXPECT_THAT(heard, HasSubstr("changed")) << what;
+        editor.reset();
+        heard.clear();
+    }
 }
 
 TEST_F(Editor, ShowsAnEnvelopeInBothWindowsAsItIsDrawn)

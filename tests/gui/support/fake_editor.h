@@ -26,6 +26,7 @@ public:
     void endEdit(int parameter) override { note("end", parameter); }
     std::string parameterText(int) const override { return valueText; }
     void projectChanged() override { note("changed"); }
+    void projectChanges() override {}
     bool showsPresentPatch() const override { return true; }
     void holdControl(bool) override {}
     void highlightModSourcesOfParameter(int parameter) override { note("highlight", parameter); }
