@@ -1,3 +1,4 @@
+#include "common/effects/collection/fading.h"
 #include "common/effects/collection/registry.h"
 #include "common/effects/collection/saturation.h"
 
@@ -90,7 +91,7 @@ constinit const DataSheet collection::kalvor{
         {"Output", 1, gain()},
         {"Mix", 1, percent},
     },
-    member<ShapeAfterHighpass<Density>>,
+    member<Fading<ShapeAfterHighpass<Density>>>,
 };
 
 constinit const DataSheet collection::gorvast{
@@ -101,5 +102,5 @@ constinit const DataSheet collection::gorvast{
         {"Output", 1, gain()},
         {"Mix", 1, percent},
     },
-    member<ShapeAfterHighpass<CubicDrive>>,
+    member<Fading<ShapeAfterHighpass<CubicDrive>>>,
 };

@@ -1,3 +1,4 @@
+#include "common/effects/collection/fading.h"
 #include "common/effects/collection/registry.h"
 
 #include <cmath>
@@ -52,5 +53,5 @@ constinit const DataSheet collection::maravelle{
         {"Class B", 0, percent},
         {"Mix", 1, percent},
     },
-    member<Maravelle>,
+    member<Fading<Maravelle>>,
 };

@@ -22,7 +22,8 @@
 //
 //    Every field has an initial value: a reset builds the object anew in its place. Nothing allocates; large
 //    buffers are plain arrays of the class. Types that it needs for itself nest in it.
-// 2. Below it the data sheet, `constinit const DataSheet collection::name{...}`, with its controls.
+// 2. Below it the data sheet, `constinit const DataSheet collection::name{...}`, with its controls. Where its
+//    sound leaps while one of them moves, it makes a Fading<Name> (fading.h).
 // 3. A line for it in registry.h and one in registry.cpp. Menus, tests and the benchmark then know it.
 //
 // maths.h has sines, filters and what else several members use, delay_lines.h what the reverbs do.

@@ -1,3 +1,4 @@
+#include "common/effects/collection/fading.h"
 #include "common/effects/collection/registry.h"
 
 using namespace collection;
@@ -64,5 +65,5 @@ constinit const DataSheet collection::pelloran{
         {"Output", 1, gain()},
         {"Mix", 1, percent},
     },
-    member<Pelloran>,
+    member<Fading<Pelloran>>,
 };
