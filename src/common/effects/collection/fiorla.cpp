@@ -1,6 +1,8 @@
 #include "common/effects/collection/delay_lines.h"
 #include "common/effects/collection/registry.h"
 
+#include <cstdlib>
+
 using namespace collection;
 
 // Smears a sound: a running sum takes in what fifteen windows of the past gain and lose, while their edges
@@ -21,12 +23,13 @@ public:
     {
         past.push(to_float(in));
         if (since_move++ > rest) move_next_edge();
+        if (walks) walk();
 
         // In single precision: its rounding keeps the sum leaking when it is small.
         const f4 kept = to_float(to_double(leak) * 0.9999);
         leak = max(to_float((100. - to_double(abs(sum))) * 1e-6 + to_double(kept)), 0.f);
         for (int i = edge_count - 1; i > 0; i -= 2)
-            sum = sum * leak - past[edges[i].frames] + past[edges[i - 1].frames];
+            sum = sum * leak - past[edges[i].heard] + past[edges[i - 1].heard];
         return blend(in, to_double(sum) * gain, wet);
     }
 
@@ -44,23 +47,40 @@ private:
     struct Edge
     {
         int frames = 1, direction = 1;
+        int heard = 1;          // follows frame by frame where they leap, for the range has changed
+        bool is_placed = false; // its first leap is no change
     };
 
     void move_next_edge()
     {
         since_move = 1;
         moving = moving + 1 < edge_count ? moving + 1 : 0;
-        auto& [frames, direction] = edges[moving];
+        Edge& edge = edges[moving];
+        const int before = edge.frames;
         const int low = int(nearest * primes[std::size_t(moving)]);
         const int high = int(furthest * primes[std::size_t(moving)]);
-        frames += direction;
-        if (frames < low) {
-            frames = low;
-            direction = 1;
+        edge.frames += edge.direction;
+        if (edge.frames < low) {
+            edge.frames = low;
+            edge.direction = 1;
         }
-        if (frames > high) {
-            frames = high;
-            direction = -1;
+        if (edge.frames > high) {
+            edge.frames = high;
+            edge.direction = -1;
+        }
+
+        const bool leaps = edge.is_placed && std::abs(edge.frames - before) > 1;
+        if (edge.heard == before && !leaps) edge.heard = edge.frames;
+        walks |= edge.heard != edge.frames;
+        edge.is_placed = true;
+    }
+
+    void walk()
+    {
+        walks = false;
+        for (Edge& edge : edges) {
+            edge.heard += (edge.heard < edge.frames) - (edge.heard > edge.frames);
+            walks |= edge.heard != edge.frames;
         }
     }
 
@@ -71,6 +91,7 @@ private:
     History<16001, 16000, f4> past;
     Edge edges[edge_count];
     int moving = 0, since_move = 0;
+    bool walks = false; // some edge is still on its way
     f4 sum = 0.f, leak = 0.999f;
 };
 
