@@ -28,6 +28,7 @@ TEST(Collection, ControlsMoveSmoothly)
         {collection::ylvanor, 0, 0.04f}, // in whole numbers
         {collection::ylvanor, 1, 0.04f},
         {collection::fiorla, 1},
+        {collection::corvessa, 1, 0.005f, 0.7f},
         {collection::kalvor, 0, 0.0015f, 0.6f},
         {collection::maravelle, 0, 0.0002f},
         {collection::pelloran, 0, 0.03f, 1, {0, 0.5f, 0, 1, 1}}, // still ones bend as much

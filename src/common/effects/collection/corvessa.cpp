@@ -14,9 +14,9 @@ public:
     {
         const double openness = 1. - s[tighten];
         const int new_length = int(65536 - (1 - openness * openness) * 65530);
-        if (new_length != length)
+        if (new_length != loop.length)
             for (Tape& tape : tapes) tape.crossing_count = tape.newest_crossing = 0;
-        length = new_length;
+        loop.length = new_length;
         tightness = s[tighten] * s[tighten] * s[tighten];
         drift = (s[spread] * 2. - 1) * most_drift;
         wet = s[mix];
@@ -26,12 +26,12 @@ public:
     {
         const d2 crisp = in + emphasis.step(in, 1 / 1.0001);
         const d2 sample = clamp(crisp * full_scale, -2147483647., 2147483647.);
-        position = position < length ? position + 1 : 0;
+        loop.move_on();
 
-        tapes[0].record(int(sample.first()), position, length);
-        tapes[1].record(int(sample.second()), position, length);
-        const int left = tapes[0].play(-drift, position, length, tightness);
-        const int right = tapes[1].play(drift, position, length, tightness);
+        tapes[0].record(int(sample.first()), loop);
+        tapes[1].record(int(sample.second()), loop);
+        const int left = tapes[0].play(-drift, loop, tightness);
+        const int right = tapes[1].play(drift, loop, tightness);
         const d2 dry = std::exchange(one_ago, in); // as late as the tape begins
         return clamp(blend(dry, d2(left, right) * (1. / full_scale), wet), -4., 4.);
     }
@@ -52,10 +52,27 @@ private:
         return std::int32_t(std::clamp<std::int64_t>(x, -2147483647, 2147483647));
     }
 
+    // Places of a tape, up to and with `length`, that are written in turn. Behind the last one lie the first
+    // ones again. The tape remembers more, so that its length may change while it plays.
+    struct Loop
+    {
+        int length = longest, position = 0;
+
+        void move_on() { position = position < length ? position + 1 : 0; }
+        int frames_since(int place) const
+        {
+            if (place == position) return 0;
+            const int frames = position - (place < length ? place : place - length);
+            return frames >= 0 ? frames : frames + length + 1;
+        }
+    };
+
     struct Tape
     {
-        std::int32_t samples[2 * longest + 2] = {}; // written twice, so that three in a row never wrap
-        double offset = 2;                          // of what is played behind what is recorded
+        static constexpr std::uint32_t size = 2 * longest;
+        std::int32_t samples[size] = {};
+        std::uint32_t newest = 0;
+        double offset = 2; // of what is played behind what is recorded
         bool was_spliced = false;
 
         std::int32_t last = 0, before = 0, long_before = 0; // at the output
@@ -70,11 +87,17 @@ private:
         Crossing crossings[most_crossings + 1] = {};
         int newest_crossing = 0, crossing_count = 0;
 
-        void record(std::int32_t sample, int position, int length)
+        std::int64_t at(int place, const Loop& loop) const
         {
-            samples[position] = samples[position + length] = sample;
-            const std::int64_t one_ago = samples[position >= 1 ? position - 1 : position - 1 + length];
-            const std::int64_t two_ago = samples[position >= 2 ? position - 2 : position - 2 + length];
+            return samples[(newest - std::uint32_t(loop.frames_since(place))) % size];
+        }
+
+        void record(std::int32_t sample, const Loop& loop)
+        {
+            const int position = loop.position;
+            samples[++newest % size] = sample;
+            const std::int64_t one_ago = at(position >= 1 ? position - 1 : position - 1 + loop.length, loop);
+            const std::int64_t two_ago = at(position >= 2 ? position - 2 : position - 2 + loop.length, loop);
             if (one_ago * sample >= 0) return;
 
             newest_crossing = newest_crossing < most_crossings ? newest_crossing + 1 : 0;
@@ -82,13 +105,14 @@ private:
             crossings[newest_crossing] = {position, sample + one_ago + two_ago};
         }
 
-        std::int32_t play(double drift, int position, int length, double tightness)
+        std::int32_t play(double drift, const Loop& loop, double tightness)
         {
+            const int length = loop.length;
             offset += drift;
             if (offset > length) splice(-length, tightness);
             if (offset < 0) splice(length, tightness);
 
-            std::int64_t next = read(position, length);
+            std::int64_t next = read(loop);
             const std::int64_t expected = 2 * std::int64_t(last) - before;
             if (next > full_scale || next < -full_scale)
                 next = std::clamp<std::int64_t>(expected, -full_scale, full_scale);
@@ -126,17 +150,17 @@ private:
             newest_crossing = crossing_count = 0;
         }
 
-        std::int64_t read(int position, int length) const
+        std::int64_t read(const Loop& loop) const
         {
             int whole = int(offset);
             if (whole > offset) --whole;
             const double part = offset - whole;
 
-            int from = position - whole;
-            if (from < 0) from = length - 1 - (-from - 1) % length;
-            if (from > length) from = (from - 1) % length + 1;
+            int from = loop.position - whole;
+            if (from < 0) from = loop.length - 1 - (-from - 1) % loop.length;
+            if (from > loop.length) from = (from - 1) % loop.length + 1;
 
-            const std::int64_t a = samples[from], b = samples[from + 1], c = samples[from + 2];
+            const std::int64_t a = at(from, loop), b = at(from + 1, loop), c = at(from + 2, loop);
             const std::int64_t sum =
                 std::int64_t((1 - part) * double(c)) + b + std::int64_t(double(a) * part);
             return (sum - (a + c - 2 * b) / 50) / 2;
@@ -144,12 +168,11 @@ private:
     };
 
     double drift = 0, tightness = 0;
-    int length = longest;
     d2 wet = 1.;
 
     d2 one_ago = 0.; // of the input
     SwingSum emphasis;
-    int position = 0;
+    Loop loop;
     Tape tapes[2];
 };
 
