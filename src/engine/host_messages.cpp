@@ -3,8 +3,6 @@
 #include "engine/audio_gate.h"
 #include "engine/synthesizer.h"
 
-#include <utility>
-
 namespace
 {
 bool is_channel(int channel)
@@ -60,6 +58,7 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised, float way, b
 void OvrinSynthesizer::receive(const HostMessage& message)
 {
     await_patch();
+    late_messages.follow_pedals(message);
     const AudioGate::Running running(gate, renders_offline);
     if (!running) return late_messages.add(message);
     receive_running(message);
@@ -81,7 +80,7 @@ void OvrinSynthesizer::catch_up()
     finish_stopping();
     controllers.follow_mpe_switch();
     if (late_messages.empty()) return;
-    std::exchange(late_messages, {}).each([this](const HostMessage& message) { receive_running(message); });
+    late_messages.take().each([this](const HostMessage& message) { receive_running(message); });
 }
 
 void OvrinSynthesizer::carry_out(const HostMessage& message)

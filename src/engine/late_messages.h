@@ -6,6 +6,7 @@
 #include <array>
 #include <bitset>
 #include <cstddef>
+#include <utility>
 
 // What the host says between two blocks.
 struct HostMessage
@@ -30,22 +31,38 @@ struct HostMessage
 };
 
 // What the host said while the engine stood still, and what counts also afterwards: a bend that ended
-// meanwhile has ended, a key that went up is up, and one that went down and still is sounds.
-// Audio thread only.
+// meanwhile has ended, a key that went up is up, and one that went down sounds if it still is, or if a pedal
+// holds its note. Audio thread only.
 class LateMessages
 {
 public:
     bool empty() const { return !any; }
+
+    // Also for what isn't late: a key's note may sound on under a pedal.
+    void follow_pedals(const HostMessage& message)
+    {
+        if (message.kind != HostMessage::controller || message.number != midi_controller::sustain) return;
+        pedals[std::size_t(message.channel)] = message.value > 63.f;
+        drop([this](const HostMessage& older) {
+            return older.is_key() && sustained_keys[place_of(older)] && !pedal_holds(older.channel);
+        });
+    }
 
     void add(const HostMessage& message)
     {
         if (message.way < 1.f) return; // a newer one follows
         any = true;
         if (message.kind == HostMessage::release) {
-            drop([&](const HostMessage& older) { return older.is_key() && is_same_place(older, message); });
-            released_keys.set(std::size_t(message.channel * 128 + message.number));
+            released_keys.set(place_of(message));
+            if (pedal_holds(message.channel))
+                sustained_keys.set(place_of(message));
+            else
+                drop([&](const HostMessage& older) {
+                    return older.is_key() && is_same_place(older, message);
+                });
             return;
         }
+        if (message.kind == HostMessage::press) sustained_keys.reset(place_of(message));
         if (!is_part_of_a_sequence(message))
             drop([&](const HostMessage& older) {
                 return older.kind == message.kind && is_same_place(older, message);
@@ -55,24 +72,44 @@ public:
     void drop_notes()
     {
         drop([](const HostMessage& message) { return message.kind == HostMessage::press; });
+        pedals.reset();
     }
 
-    // The keys that are down come last, and find everything else as it is by then.
+    LateMessages take()
+    {
+        LateMessages taken = std::exchange(*this, {});
+        pedals = taken.pedals;
+        return taken;
+    }
+
+    // The keys that sound come last, and find everything else as it is by then.
     template <class Receive> void each(const Receive& receive) const
     {
         const auto each_of = [&](bool keys) {
             for (int i = 0; i < count; ++i)
                 if (list[i].is_key() == keys) receive(list[i]);
         };
+        const auto release = [&](const Keys& keys) {
+            for (int channel = 0; channel < 16; ++channel)
+                for (int key = 0; key < 128; ++key)
+                    if (keys[std::size_t(channel * 128 + key)])
+                        receive({HostMessage::release, channel, key, 0.f});
+        };
         each_of(false);
-        for (int channel = 0; channel < 16; ++channel)
-            for (int key = 0; key < 128; ++key)
-                if (released_keys[std::size_t(channel * 128 + key)])
-                    receive({HostMessage::release, channel, key, 0.f});
+        release(released_keys);
         each_of(true);
+        release(sustained_keys);
     }
 
 private:
+    using Keys = std::bitset<16 * 128>;
+    static std::size_t place_of(const HostMessage& key)
+    {
+        return std::size_t(key.channel * 128 + key.number);
+    }
+    // With MPE, that of the first channel is everyone's.
+    bool pedal_holds(int channel) const { return pedals[std::size_t(channel)] || pedals[0]; }
+
     static bool is_same_place(const HostMessage& a, const HostMessage& b)
     {
         return a.channel == b.channel && a.number == b.number;
@@ -94,5 +131,7 @@ private:
     std::array<HostMessage, 256> list;
     int count = 0;
     bool any = false;
-    std::bitset<16 * 128> released_keys; // so many that the list might lose one, whose note would never end
+    Keys released_keys;  // so many that the list might lose one, whose note would never end
+    Keys sustained_keys; // those of them that a pedal held by then
+    std::bitset<16> pedals;
 };

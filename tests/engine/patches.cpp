@@ -140,6 +140,56 @@ TEST(PatchThreads, WheelsMoveDuringALoad)
 }
 
 // Patches on disk are whole, whatever happens while they are saved.
+TEST(PatchThreads, PedalsHoldWhatIsStruckDuringALoad)
+{
+    constexpr int down = 127, up = 0, key = -1; // struck and released
+    static const struct
+    {
+        const char* name;
+        std::vector<int> before, meanwhile;
+        float heard; // key, or -1
+    } cases[] = {{"held by the pedal", {down}, {key}, 60.f},
+                 {"the pedal comes first", {}, {down, key}, 60.f},
+                 {"the pedal comes too late", {}, {key, down}, -1.f},
+                 {"the pedal goes up", {down}, {key, up}, -1.f},
+                 {"the pedal is renewed", {down}, {key, up, down}, -1.f}};
+    for (const bool is_halted : {false, true})
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << c.name << (is_halted ? ", engine halted" : ", fading out"));
+            Player player;
+            save_octave(player, "Next", 0);
+            const auto state = player.synth.save_state();
+            save_octave(player, "Present", 1);
+            const auto act = [&](const std::vector<int>& steps) {
+                for (const int step : steps) {
+                    if (step != key)
+                        player.synth.channel_controller(0, 64, step);
+                    else {
+                        player.synth.play_note(0, 60, 100, 0.f);
+                        player.synth.release_note(0, 60, 0);
+                    }
+                }
+            };
+            act(c.before);
+            if (is_halted) {
+                std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
+                std::thread window([&] { player.synth.load_state(state); });
+                while (!player.synth.is_halted()) std::this_thread::yield();
+                act(c.meanwhile);
+                lock.unlock();
+                window.join();
+            }
+            else {
+                player.synth.patches.request(index_of(player, "Next"));
+                act(c.meanwhile);
+                await_patch(player, "Next");
+            }
+            EXPECT_NEAR(player.key_now(), c.heard, 0.01f);
+            player.synth.channel_controller(0, 64, up);
+            EXPECT_EQ(player.key_now(), -1.f);
+        }
+}
+
 TEST(PatchThreads, SaveWhileWavetablesAndPatchesArrive)
 {
     Player player;
