@@ -18,7 +18,7 @@ void OvrinSynthesizer::process_control()
     gate.count_block();
     // What the patch is made of stays as it is while somebody looks at it.
     if (const std::unique_lock unseen(storage.patch_mutex, std::try_to_lock); unseen) changes.carry_out();
-    if (effects.has_work()) loader.wake();
+    if (effects.has_work() || changes.has_work()) loader.wake();
     effects.follow_switches();
     const PlayingScenes playing = playing_scenes();
     read_tempo();

@@ -292,6 +292,9 @@ void InstrumentParameters::change_what_depends_on(Parameter& parameter, int old_
     OvrinPatch& patch = storage.get_patch();
     const int s = std::max(parameter.scene - 1, 0), entry = parameter.control_group_entry;
     switch (parameter.control_type) {
+    case ct_polyphony_limit:
+        changes.expect_other_notes();
+        break;
     case ct_toggle_filter2_offset: // the cutoff follows
         editor.values_replaced = true;
         break;

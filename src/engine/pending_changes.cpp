@@ -58,6 +58,7 @@ void PendingChanges::carry_out()
 
 void PendingChanges::settle()
 {
+    if (has_work()) reserve_oscillators();
     if (!any()) return;
     if (!gate.is_processing()) return finish(types);
     reserve_oscillators();
@@ -97,8 +98,9 @@ bool PendingChanges::any(Kind kind) const
 }
 
 // For each type that the patch plays, and will play.
-void PendingChanges::reserve_oscillators() const
+void PendingChanges::reserve_oscillators()
 {
+    lacks_memory = false;
     const OvrinPatch& patch = storage.get_patch();
     const int voices = ScenePlayer::most_voices(patch);
     int wanted[n_osc_types] = {};
@@ -132,6 +134,7 @@ void PendingChanges::change_oscillator(int s, int o)
     if (type >= 0) {
         if (type != osc.type.value.i) modulation.clear_osc_modulation(s, o);
         osc.type.value.i = type;
+        expect_other_notes();
         for (Parameter& parameter : osc.p) parameter.reset_option_flags();
         patch.refresh_control_types(&osc);
         editor.refresh_editor = true;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 class AudioGate;
 class EffectRack;
 class ModulationMatrix;
@@ -29,7 +31,10 @@ public:
     void wait_for_blocks(Kind); // which carry it out, as long as they come
     void finish(Kind);          // leaves nothing waiting
 
-    void reserve_oscillators() const; // memory for all notes of the patch, which start on the audio thread
+    // ---- Memory for all notes of the patch, which start on the audio thread
+    void expect_other_notes() { lacks_memory = true; } // more of them, or with other oscillators
+    bool has_work() const { return lacks_memory; }
+    void reserve_oscillators(); // on a thread with time
 
 private:
     bool any() const;
@@ -43,4 +48,5 @@ private:
     ModulationMatrix& modulation;
     EditorSync& editor;
     AudioGate& gate;
+    std::atomic<bool> lacks_memory{false};
 };

@@ -48,6 +48,10 @@ void OvrinSynthesizer::work_in_background()
         const std::lock_guard lock(storage.patch_mutex);
         effects.work();
     }
+    if (changes.has_work()) {
+        const std::lock_guard lock(storage.patch_mutex);
+        changes.reserve_oscillators();
+    }
     if (effects.has_requests()) while_stopped([this] { effects.apply_requests(); }); // no block does it
     patches.load_when_silent();
 }

@@ -36,6 +36,20 @@ TEST(SteadyPlaying, AllocatesNothing)
     EXPECT_EQ(memory_calls, 0);
 }
 
+TEST(SteadyPlaying, AllocatesNothingForMoreVoices)
+{
+    Player player;
+    player.set(player.patch.scene[0].osc[0].type, ot_string);
+    player.play(0.01f);
+    player.set(player.patch.polylimit, 64);
+    memory_calls = 0;
+    for (int key = 30; key < 94; ++key) {
+        player.synth.play_note(0, key, 100, 0.f);
+        player.synth.process();
+    }
+    EXPECT_EQ(memory_calls, 0);
+}
+
 // Nobody hears the blocks as they come, so the first one has to be right.
 TEST(OfflineRenders, WaitForEffectsAndWavetables)
 {
