@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/base/random.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +75,41 @@ TEST(Equalisers, SwitchBandsOffSmoothly)
     EXPECT_TRUE(player.slot.p[4].is_deactivated());
     EXPECT_EQ(player.slot.p[4].get_deactivation_driver(), &player.slot.p[3]);
     EXPECT_FALSE(player.slot.p[1].is_deactivated());
+}
+
+// A band that a square wave moves up and down, in time with what rings in it.
+TEST(Equalisers, HoldTheirLevelWhileABandLeaps)
+{
+    enum
+    {
+        eq_frequency = 1,
+        tape_speed = 4,
+        tape_gap = 5
+    };
+    const struct
+    {
+        int type;
+        std::vector<Sound::Setting> settings;
+        int parameter;
+        float low, high;
+        int low_blocks, high_blocks;
+        float rate;
+    } cases[] = {
+        {fxt_eq, {{0, 15.8f}, {2, 0.24f}}, eq_frequency, -59.f, -4.6f, 53, 2, 48000.f},
+        {fxt_eq, {{0, 15.3f}, {2, 0.54f}}, eq_frequency, -59.9f, -21.9f, 11, 8, 96000.f},
+        {fxt_tape, {{tape_gap, 10.f}}, tape_speed, 1.f, 30.f, 40, 40, 96000.f},
+    };
+    for (const auto& c : cases) {
+        EffectPlayer player(c.type, c.settings, c.rate);
+        MinimalStandard random(1);
+        while (player.played < std::size_t(2.f * c.rate)) {
+            const bool is_low = player.slot.p[c.parameter].value.f == c.low;
+            player.set(c.parameter, is_low ? c.high : c.low);
+            player.play(is_low ? c.high_blocks : c.low_blocks,
+                        [&](int, std::size_t) { return 0.1 * random.next_pm1(); });
+            ASSERT_LT(peak(player.left), 1.f) << c.type << " after " << player.played;
+        }
+    }
 }
 
 TEST(Conditioner, LimitsWhatIsAboutToComeOut)

@@ -17,13 +17,13 @@ void TapeLossFilter::prepare(double rate)
     samplerate = rate;
     order = 2 * std::min(int(24. * samplerate / 44100.), max_order / 2);
     for (History& channel : history) std::fill_n(channel, std::size(channel), 0.f);
-    head_bump.reset();
+    head_bump.restart();
     fade = 0;
     is_first_block = true;
 }
 
 // A linear-phase response with what waves of each length on the tape lose.
-void TapeLossFilter::calc_coefs(Response& response)
+void TapeLossFilter::calc_coefs(Response& response) const
 {
     const int half = order / 2;
     const double speed = settings.speed * 0.0254, micrometre = 1e-6;
@@ -46,10 +46,14 @@ void TapeLossFilter::calc_coefs(Response& response)
     }
     response[0] = 0.f;
     for (int n = 1; n < half; ++n) response[half - n] = response[half + n];
+}
 
-    const double bump = speed / (500. * settings.gap * micrometre);
-    const double gain = std::max(1., (1000. - std::fabs(bump - 100.)) * 1.5 / 100.);
-    head_bump.coeff_peak_eq(2. * pi * bump / samplerate, 0.5, 20. * std::log10(gain));
+void TapeLossFilter::raise_bump(float* left, float* right)
+{
+    const float hertz = 50.8f * designed.speed / designed.gap;
+    const float gain = std::max(1.f, (1000.f - std::fabs(hertz - 100.f)) * 0.015f);
+    head_bump.set(hertz, 0.5f, 6.02059991f * fast_log2(gain), 1. / samplerate);
+    head_bump.process(left, right);
 }
 
 void TapeLossFilter::apply(const Response& response, float* left, float* right) const
@@ -91,6 +95,6 @@ void TapeLossFilter::process(float* left, float* right)
         weight.fade_2_blocks_to(left, next_left, right, next_right, left, right, BLOCK_QUADS);
         if (fade == 0) active = 1 - active;
     }
-    head_bump.process_block(left, right);
+    raise_bump(left, right);
 }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/dsp/biquad.h"
 #include "common/dsp/block_size.h"
+#include "common/effects/shared/peak_band.h"
 
 namespace tarndsp
 {
@@ -29,7 +29,8 @@ private:
     using Response = float[max_order + 4]; // to an impulse
     using History = float[max_order + BLOCK_SIZE];
 
-    void calc_coefs(Response&);
+    void calc_coefs(Response&) const;
+    void raise_bump(float* left, float* right);
     void apply(const Response&, float* left, float* right) const;
 
     double samplerate = 44100.;
@@ -39,7 +40,7 @@ private:
     int active = 0;
     int fade = 0;            // blocks that are left until the other response is all there is to hear
     History history[2] = {}; // of the input; the present block last
-    BiquadFilter head_bump;
+    PeakBand head_bump;
     bool is_first_block = true;
 };
 }
