@@ -21,9 +21,10 @@ TEST(Collection, ControlsMoveSmoothly)
         {collection::elvastra, 1},
         {collection::quorveth, 3},
         {collection::welkran, 2},
-        {collection::caldwyr, 4},
+        {collection::caldwyr, 4, 0.005f}, // builds up
         {collection::caldwyr, 5},
         {collection::aldrevan, 1},
+        {collection::aldrevan, 2},
         {collection::ismarde, 0},
         {collection::ylvanor, 0, 0.04f}, // in whole numbers
         {collection::ylvanor, 1, 0.04f},
@@ -41,9 +42,9 @@ TEST(Collection, ControlsMoveSmoothly)
         player.play(40000, [&](int frame) { return MemberPlayer::Frame{sine(frame), sine(frame)}; });
 
         float before[3] = {}, worst = 0;
-        for (int start = 40000; start < 88000; start += 4) {
+        for (int start = 40000; start < 89000; start += 4) {
             const int since = start - 40000;
-            const float way = float(since < 24000 ? since : 48000 - since) / 24000;
+            const float way = float(since < 24000 ? since : std::max(48000 - since, 0)) / 24000;
             player.member->set_parameter(c.control, way * c.furthest);
             for (const MemberPlayer::Frame f : player.play(4, [&](int i) {
                      return MemberPlayer::Frame{sine(start + i), sine(start + i)};

@@ -34,14 +34,13 @@ public:
     {
         if (const int wanted = s.choice(type, std::size(type_names)); wanted != chosen) begin_anew(wanted);
         scale = 0.1 + 1.9 * (s[size] * s[size]);
-        gate_fall = s[gate] * s[gate] * s[gate] * 8e-5;
+        gate_fall = s[gate] > 0 ? s[gate] * s[gate] * s[gate] * 8e-5 : -1. / 256; // off, it opens
         wet = s[mix];
         drive = 0.5 + 0.5 * wet;
     }
 
     void begin_four()
     {
-        if (gate_fall == 0) opening = 1.;
         if (next_length == 0 && scale != used_scale) {
             const bool is_first = used_scale == 0;
             used_scale = scale;
