@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 // Clippers: levels that follow from how each of them is built.
 
 TEST(Vorrel, GivesWayWhenItIsHit)
@@ -37,6 +39,22 @@ TEST(Vorrel, MatchesTheGainItAdded)
     MemberPlayer player(collection::vorrel, {1, 0, 0, value_of_choice(1, 3)});
     EXPECT_NEAR(player.play_constant(4, 0.05f)[3].left, 0.05, 1e-6);
     EXPECT_NEAR(player.play_constant(400, 0.5f)[399].left, 0.8939 / 7.943282, 1e-4);
+}
+
+TEST(Vorrel, LetsGoGentlyOfWhatItEnhanced)
+{
+    MemberPlayer player(collection::vorrel, {0.5f, 1, 1, 0});
+    const auto wave = [](int frame) {
+        const float x = 0.5f * std::sin(float(frame) * 0.01f);
+        return MemberPlayer::Frame{x, x};
+    };
+    float last = player.play(20000, wave).back().left, leap = 0;
+    player.member->set_parameter(2, 0.f);
+    for (const auto frame : player.play(400, [&](int i) { return wave(20000 + i); })) {
+        leap = std::max(leap, std::abs(frame.left - last));
+        last = frame.left;
+    }
+    EXPECT_LT(leap, 0.02f);
 }
 
 TEST(Umbrith, DrawsWhatIsTooLoudTowardsItsThresholds)

@@ -43,8 +43,9 @@ public:
             high = sine(bright_echo() * hardness);
             x += (1. - abs(x * hardness)) * high;
             darken(dark_echo());
-            x += (1. - abs(x * softness)) * low;
         }
+        low_share = std::clamp(low_share + (enhances ? 1. : -1.) / 256, 0., 1.);
+        if (low_share > 0) x += (1. - abs(x * softness)) * low * low_share;
 
         give_way(x);
         x = clipper.step(x, level, softness);
@@ -125,6 +126,7 @@ private:
     d2 level = 0.99;
     RoundedClip clipper;
     d2 low = 0., low_stage1 = 0., low_stage2 = 0.;
+    double low_share = 1; // it fades out when nothing is enhanced any more
 };
 
 constinit const DataSheet collection::vorrel{
