@@ -265,6 +265,25 @@ TEST(Nimbus, HasFourQualities)
     }
 }
 
+// From one repeat to the next, a low-fidelity delay loses its bass.
+TEST(Nimbus, FeedsBackLessBassInLowFidelity)
+{
+    for (const auto& [q, frames, change] : {std::tuple{0, memory, 1.1}, {2, 2. * 65376., -10.2}}) {
+        Nimbus player({{mode, looping_delay}, {density, -1.f}, {feedback, 0.9f}, {quality, float(q)}});
+        player.set(position, float(16000. / frames)); // half a second
+        player.start();
+        const auto hum = [](int, std::size_t i) {
+            return i < 14400 ? 0.05 * std::sin(2. * std::numbers::pi * 100. * double(i) / 48000.) : 0.;
+        };
+        player.play(second / 2 + 60, hum);
+        player.play(200, hum);
+        const double first = rms(player.left);
+        player.play(second / 2 - 200, hum);
+        player.play(200, hum);
+        EXPECT_NEAR(decibels(rms(player.left) / first), change, 1.) << q;
+    }
+}
+
 TEST(Nimbus, NamesItsControlsByMode)
 {
     const struct

@@ -122,7 +122,8 @@ void NimbusProcessor::add_feedback(float* left, float* right)
     feedback.set_target_smoothed((1.f - frozen) * now.feedback);
     if (std::max(feedback.target, feedback.current) < 1e-6f) return;
 
-    feedback_filter.set((20.f + 100.f * now.feedback * now.feedback) / float(rate), 1.f);
+    const float cutoff = 20.f + 100.f * now.feedback * now.feedback; // an octave higher in low fidelity
+    feedback_filter.set(cutoff / float(now.is_low_fidelity ? rate / 2. : rate), 1.f);
     feedback_filter.high_pass(last_left, last_right);
     alignas(16) float amount[BLOCK_SIZE];
     feedback.store_block(amount, BLOCK_QUADS);
