@@ -337,6 +337,41 @@ TEST(EffectGains, StartAtTheirSettings)
     }
 }
 
+// What was turned in a pause doesn't glide under the note that ends it.
+TEST(EffectSlot, WakesWithThePresentSettings)
+{
+    const struct
+    {
+        int type, control;
+        float before;
+    } cases[] = {{fxt_eq, 9, 24.f}, {fxt_graphic_eq, 11, 24.f}, {fxt_distortion, 4, 24.f}};
+    for (const auto& c : cases) {
+        EffectPlayer player(c.type);
+        const float present = player.slot.p[c.control].value.f;
+        bool may_sound = true;
+        const auto play = [&](int blocks, bool is_active) {
+            player.context.get_patch().copy_global_values(player.context.get_patch().global_values());
+            float loudest = 0.f;
+            for (int block = 0; block < blocks; ++block) {
+                alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+                for (int i = 0; is_active && i < BLOCK_SIZE; ++i) // whole cycles
+                    left[i] = right[i] = 0.1f * float(std::sin(std::numbers::pi / 16. * i));
+                may_sound = player.place.process(left, right, is_active);
+                loudest = std::max(loudest, peak({left, left + BLOCK_SIZE}));
+            }
+            return loudest;
+        };
+        player.set(c.control, c.before);
+        play(1500, true);
+        for (int second = 0; second < 30 && may_sound; ++second) play(1500, false);
+        ASSERT_FALSE(may_sound);
+        player.set(c.control, present);
+        const float first = play(10, true);
+        play(1500, true);
+        EXPECT_LT(first, 1.2f * play(10, true)) << effect_description(c.type)->name;
+    }
+}
+
 // Whatever is turned from one end to the other or switched: a step in a low tone would be sharper than this.
 TEST_P(AllEffects, DontClickWhenSettingsChange)
 {

@@ -300,6 +300,7 @@ void EffectSlot::begin_silent()
 {
     tail = 0.;
     quiet_blocks = 0;
+    settings_before_rest.reset();
     awaits_new = has_played = false;
 }
 
@@ -386,6 +387,27 @@ bool EffectSlot::has_fallen_silent() const
     return float(quiet_blocks * BLOCK_SIZE) > longest_pause * storage.samplerate;
 }
 
+EffectSlot::PlayedSettings EffectSlot::present_settings() const
+{
+    PlayedSettings settings;
+    const ParameterValue* values = storage.get_patch().global_values();
+    for (int k = 0; k < n_fx_params; ++k) {
+        settings.words[k] = values[slot.p[k].id].i;
+        settings.switches[k] = slot.p[k].switches();
+    }
+    return settings;
+}
+
+// What was turned while the effect rested would glide under the next note. Here nobody hears it.
+void EffectSlot::catch_up()
+{
+    constexpr int longest_glide = 24; // blocks, until a twentieth of the way is left or much less
+    for (int block = 0; block < longest_glide; ++block) {
+        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+        effect->process(left, right);
+    }
+}
+
 // Skips the audio once the input has been silent for as long as the effect rings, and keeps invalid numbers
 // out of the effect and of what follows it.
 bool EffectSlot::run(float* left, float* right, bool input_active)
@@ -398,9 +420,11 @@ bool EffectSlot::run(float* left, float* right, bool input_active)
     if (input_active || effect->sounds_by_itself()) quiet_blocks = 0;
 
     if (fades ? remaining == 0 : has_fallen_silent()) {
+        if (!settings_before_rest) settings_before_rest = present_settings();
         effect->process_controls_only();
         return false;
     }
+    if (settings_before_rest && *std::exchange(settings_before_rest, {}) != present_settings()) catch_up();
     remove_invalid(left);
     remove_invalid(right);
     effect->process(left, right);

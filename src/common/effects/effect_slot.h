@@ -139,6 +139,14 @@ private:
     void begin_silent();
     bool run(float* left, float* right, bool input_active);
     bool has_fallen_silent() const;
+    struct PlayedSettings
+    {
+        std::array<std::int32_t, n_fx_params> words; // of the values, with their modulation
+        std::array<ParameterSwitches, n_fx_params> switches;
+        bool operator==(const PlayedSettings&) const = default;
+    };
+    PlayedSettings present_settings() const;
+    void catch_up(); // with them
     bool pass(float* left, float* right, bool input_active);
 
     SoundContext& storage;
@@ -150,7 +158,8 @@ private:
     bool has_played = false;          // since its last reset
     double tail = 0.;                 // the share that is still to come, once the input is silent
     int quiet_blocks = 0;             // at both ends, up to now: for effects that ring without end
-    bool awaits_new = false;          // the effect is to be heard no more
+    std::optional<PlayedSettings> settings_before_rest;
+    bool awaits_new = false; // the effect is to be heard no more
     std::atomic<bool> wants_reset{false};
 
     std::mutex requests; // held for moments. Guards what follows
