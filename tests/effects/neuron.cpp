@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/base/random.h"
 
 #include <gtest/gtest.h>
 
@@ -23,4 +24,17 @@ TEST(Neuron, RepeatsAfterTheDelayOfItsComb)
     };
     check(player.left, 48000. / (4. * std::numbers::pi * 13.75));
     check(player.right, 48000. / (4. * std::numbers::pi * 27.5));
+}
+
+// Much bias leaves little of the sound, which is made up for. Both go together.
+TEST(Neuron, TurnsItsBiasDownWithoutABang)
+{
+    EffectPlayer player(fxt_neuron, {{4, 1.f}});
+    MinimalStandard random(1);
+    const auto noise = [&](int, std::size_t) { return 0.3 * random.next_pm1(); };
+    player.play(1000, noise);
+    const float before = peak(player.left);
+    player.set(4, 0.f);
+    player.play(100, noise);
+    EXPECT_LT(peak(player.left), 1.5f * before);
 }

@@ -67,6 +67,7 @@ void NeuronEffect::reset()
     remembered = f4::zero();
     dc_blocker.reset();
     dc_blocker.coeff_highpass(35. * storage->dsamplerate_inv, 0.707);
+    bias_lag.restart();
     make_up.restart();
     side_gain.restart();
     output_gain.restart_at(0.f);
@@ -101,7 +102,8 @@ void NeuronEffect::update_parameters()
     const float decibels = limit_range(value(drive), 0.f, 1.f);
     next.input_gate = 20.f * limited_value(squash);
     next.feedback_gate = 5.f * limited_value(stab);
-    next.gate_bias = 6.f * limited_value(bias) - 1.f;
+    const float opening = bias_lag.next(limited_value(bias)); // the make-up gain below goes with it
+    next.gate_bias = 6.f * opening - 1.f;
     next.input = db_to_linear(decibels);
     next.feedback = 0.9f * limited_value(asymmetry);
     next.delay = min(
@@ -110,8 +112,8 @@ void NeuronEffect::update_parameters()
     if (is_first_block) now = next;
     is_first_block = false;
 
-    const float bias_loss = fast_exp2(7.5f * fast_log2(limited_value(bias)));
-    make_up.set_target_smoothed((6.f * bias_loss + 0.9f) * (fast_exp(-0.11898f * decibels) + 1.f));
+    const float bias_loss = fast_exp2(7.5f * fast_log2(opening));
+    make_up.set_target((6.f * bias_loss + 0.9f) * (fast_exp(-0.11898f * decibels) + 1.f));
     side_gain.set_target_smoothed(db_to_linear(limit_range(value(width), -48.f, 48.f)));
     output_gain.set_target_smoothed(db_to_linear(limit_range(value(gain), -48.f, 48.f)));
 }

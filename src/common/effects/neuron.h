@@ -3,6 +3,7 @@
 #include "common/dsp/biquad.h"
 #include "common/dsp/lanes.h"
 #include "common/dsp/ramp.h"
+#include "common/dsp/smoothing.h"
 #include "common/effects/effect.h"
 #include "common/effects/shared/effect_lfo.h"
 #include "common/effects/shared/oversampler.h"
@@ -90,6 +91,7 @@ private:
     f4 remembered;
     EffectLfo lfo;
     BiquadFilter dc_blocker;
+    OnePoleLag<float> bias_lag{0.25f};
     BlockLinearInterpolator make_up, side_gain, output_gain;
     bool is_first_block = true;
 };
