@@ -209,6 +209,19 @@ void OvrinVoice::update_stage()
     ramp_to(db_to_linear(drive.apply_extended_range(local(drive))), stage.drive, stage.drive_delta);
 }
 
+// Whatever it hears is repeated: the sound comes in gently there.
+void OvrinVoice::let_combs_join()
+{
+    for (FilterSetup& filter : filters) {
+        if (filter.joined >= 1.f) continue;
+        const float before = smooth(filter.joined);
+        filter.joined += fade_step;
+        filter.maker.coeff[comb_input] = before;
+        filter.maker.coeff_delta[comb_input] =
+            (smooth(filter.joined) - before) * (1.f / BLOCK_SIZE_OVERSAMPLED);
+    }
+}
+
 // ---- When a switch of the patch changed
 
 void OvrinVoice::follow_setup(bool other_filters)

@@ -92,6 +92,7 @@ private:
     struct FilterSetup
     {
         int type = 0, subtype = 0;
+        float joined = 1.f; // 0 to 1: a comb on its way into a sound that goes on already
         FilterCoefficientMaker maker;
     };
 
@@ -113,6 +114,7 @@ private:
     void choose_oscillators();
     void update_output_gains();
     void update_stage();
+    void let_combs_join();
 
     // voice_pitch.cpp
     float tuned(int key, float offset);
@@ -132,6 +134,7 @@ private:
     const float* heard_input(int i) const { return input_is_heard[i] ? input[i] : silence; }
     void prepare_filters();
     void start_filter(int unit);
+    void copy_filter(int from, int to);
     void make_coefficients();
     int used_units() const { return is_wide ? 4 : 2; }
 

@@ -4,7 +4,6 @@
 #include "common/dsp/approximations.h"
 #include "common/dsp/block_ops.h"
 #include "common/dsp/noise.h"
-#include "common/dsp/step_fade.h"
 #include "common/dsp/tables.h"
 #include "common/parameters/filter_types.h"
 #include "common/storage/storage.h"
@@ -22,6 +21,7 @@ void OvrinVoice::process_block()
     if (audible[SceneStorage::mix_noise]) mix_noise();
     if (std::exchange(has_new_filters, false)) prepare_filters();
     make_coefficients();
+    let_combs_join();
 
     ++blocks;
     if (!gate) ++released_blocks;
@@ -98,6 +98,11 @@ void OvrinVoice::mix_noise()
     mix(SceneStorage::mix_noise, noise[0], noise[1]);
 }
 
+static bool is_comb(int type)
+{
+    return type == filter_comb_positive || type == filter_comb_negative;
+}
+
 void OvrinVoice::prepare_filters()
 {
     const bool was_wide = std::exchange(is_wide, setup.filters.configuration == fc_wide);
@@ -105,40 +110,34 @@ void OvrinVoice::prepare_filters()
         const int type = local_int(scene.filterunit[i].type);
         const int subtype = local_int(scene.filterunit[i].subtype);
         FilterSetup& filter = filters[i];
-        const bool is_chosen = filter.type != type || filter.subtype != subtype;
-        if (is_chosen) {
-            filter.type = type;
-            filter.subtype = subtype;
-            filter.maker.reset();
-            filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
-            start_filter(i);
+        if (filter.type == type && filter.subtype == subtype) {
+            if (is_wide && !was_wide) copy_filter(i, i + 2);
+            continue;
         }
-        if (is_chosen || (is_wide && !was_wide)) start_filter(i + 2);
+        filter.type = type;
+        filter.subtype = subtype;
+        filter.maker.reset();
+        filter.maker.correctly_tuned_comb_filter = storage.get_patch().correctly_tuned_comb_filter;
+        filter.joined = 1.f;
+        start_filter(i);
+        start_filter(i + 2);
     }
 }
 
 void OvrinVoice::start_filter(int unit)
 {
     units[unit] = {};
-    const int type = filters[unit % 2].type;
-    if (type != filter_comb_positive && type != filter_comb_negative) return;
-    const int size = comb_line_size(storage.samplerate, false);
-    std::fill_n(delay_lines[unit], size + comb_line_tail, 0.f);
-    if (blocks == 0) return;
+    if (!is_comb(filters[unit % 2].type)) return;
+    std::fill_n(delay_lines[unit], comb_line_size(storage.samplerate, false) + comb_line_tail, 0.f);
+    if (blocks > 0) filters[unit % 2].joined = 0.f;
+}
 
-    // The first echo of a sound that goes on already would be a step. So the line holds how the sound came:
-    // heard backwards, it fades out.
-    const bool is_behind_a = unit == 1 && setup.filters.configuration <= fc_serial3;
-    const float* const sound = heard_input(is_wide ? unit / 2 : unit % 2);
-    float backwards[BLOCK_SIZE_OVERSAMPLED], before[StepFade::length] = {};
-    for (int i = 0; i < BLOCK_SIZE_OVERSAMPLED; ++i)
-        backwards[BLOCK_SIZE_OVERSAMPLED - 1 - i] = sound[i] + (is_behind_a ? heard_input(0)[i] : 0.f);
-    StepFade fade;
-    fade.process(backwards, nullptr, BLOCK_SIZE_OVERSAMPLED);
-    fade.expect_end();
-    fade.process(before, nullptr, StepFade::length);
-    for (float& x : before) x = soft_clip(x); // as the comb does
-    std::reverse_copy(before, before + StepFade::length, delay_lines[unit] + size - StepFade::length);
+void OvrinVoice::copy_filter(int from, int to)
+{
+    units[to] = units[from];
+    if (is_comb(filters[from % 2].type))
+        std::copy_n(delay_lines[from], comb_line_size(storage.samplerate, false) + comb_line_tail,
+                    delay_lines[to]);
 }
 
 void OvrinVoice::make_coefficients()

@@ -100,8 +100,14 @@ TEST(Clicks, AreNotHeardWhenAFilterIsChosen)
             p.set(scene.filterunit[0].type, type);
             scene.pan2.value.f = 0.f; // both sides on the one that is heard
         };
+        const Change cut = [](Player& p, SceneStorage& scene) {
+            p.set(scene.filterunit[0].type, filter_lp_12);
+            scene.filterunit[0].cutoff.value.f = -24.f; // 110 Hz
+        };
+        const Change add = [type](Player& p, SceneStorage& scene) { p.set(scene.filterunit[1].type, type); };
         const Change widen = [](Player& p, SceneStorage& scene) { p.set(scene.fb_config, fc_wide); };
         EXPECT_LT(sharpness_of({}, choose), 3.f) << type;
+        EXPECT_LT(sharpness_of(cut, add), 3.f) << type << " behind another";
         EXPECT_LT(sharpness_of(choose, widen), 3.f) << type;
     }
 }

@@ -161,6 +161,6 @@ Coefficients comb(const RateTables& tables, float cutoff, float feedback, const 
     const float longest = float(setup.line_length - comb_line_tail);
     const float delay = std::clamp(float(period) - setup.offset, float(comb_line_tail), longest);
     const float dry = setup.wet ? 0.f : 0.5f;
-    return {delay, feedback, dry, 1.f - dry};
+    return {delay, feedback, dry, 1.f - dry, 1.f};
 }
 }

@@ -58,6 +58,7 @@ void drop_invalid_state(QuadFilterUnitState&);
 // The delay line of a comb is so long that it reaches equally low at every rate. With the bit comb_long in
 // its subtype a comb goes down to echoes.
 inline constexpr int comb_long = 0x200;
+inline constexpr int comb_input = 4;      // its coefficient: how much of the sound it hears
 inline constexpr int comb_line_tail = 12; // a line repeats its first samples after its end
 inline constexpr int largest_comb_line = 4 * 2048;
 constexpr int comb_line_size(float samplerate, bool is_long)

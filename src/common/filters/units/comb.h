@@ -7,14 +7,14 @@
 
 namespace filter_units
 {
-// A delay with feedback, read between its samples. Coefficients: delay in samples,
-// feedback, dry and wet part.
+// A delay with feedback, read between its samples. Coefficients: delay in samples, feedback, dry and wet
+// part, and comb_input.
 struct Comb
 {
     static f4 process(QuadFilterUnitState& s, f4 x)
     {
         const i4 mask = s.line_size - 1;
-        glide<0, 1>(s);
+        glide<0, 1, comb_input>(s);
         const i4 delay = to_int_nearest(s.coeff[0] * 256.f);
         const i4 write = i4::load_unaligned(s.position) & mask;
         std::int32_t start[4], row[4], end[4];
@@ -35,7 +35,7 @@ struct Comb
         const f4 delayed = sums(products[0], products[1], products[2], products[3]);
 
         alignas(16) float in[4];
-        soft_clip(s.coeff[1] * delayed + x).store(in);
+        soft_clip(s.coeff[1] * delayed + s.coeff[comb_input] * x).store(in);
         for (int lane = 0; lane < 4; ++lane) {
             if (!s.active[lane]) continue;
             float* line = s.delay_line[lane] + end[lane];
