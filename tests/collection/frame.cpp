@@ -93,6 +93,15 @@ TEST(CollectionMaths, FiltersLetTheirBandPass)
     EXPECT_LT(level(bandpass, 0.005), 0.06);
 }
 
+TEST(CollectionMaths, ALowpassDoesntSwellAsItCloses)
+{
+    collection::Biquad lowpass;
+    for (int i = 0; i < 20000; ++i) {
+        if (i % 1000 == 0) lowpass.set_lowpass(i % 2000 == 0 ? 0.2 : 0.0005, std::sqrt(0.5));
+        ASSERT_LT(std::abs(lowpass.step(std::sin(0.7 * i)).first()), 1.3) << i;
+    }
+}
+
 // Silence is filled with what no one hears, and dither lies about 144 dB below the sample it goes with.
 TEST(CollectionNoise, StaysFarBelowTheSound)
 {

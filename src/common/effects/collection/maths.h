@@ -266,16 +266,11 @@ private:
 class Biquad
 {
 public:
-    void set_lowpass(double frequency, double q)
-    {
-        const double k = set_poles(frequency, q);
-        a0 = a2 = k * k * norm;
-        a1 = 2 * a0;
-    }
+    void set_lowpass(double frequency, double q); // wherever it was, its sound goes on
     void set_bandpass(double frequency, double q)
     {
-        const double k = set_poles(frequency, q);
-        a0 = k / q * norm;
+        set_poles(frequency, q);
+        a0 = slope / q * norm;
         a1 = 0;
         a2 = -a0;
     }
@@ -288,9 +283,9 @@ public:
     }
 
 private:
-    double set_poles(double frequency, double q);
+    void set_poles(double frequency, double q);
 
-    double a0 = 0, a1 = 0, a2 = 0, b1 = 0, b2 = 0, norm = 0;
+    double slope = 0, norm = 0, a0 = 0, a1 = 0, a2 = 0, b1 = 0, b2 = 0;
     d2 s1 = 0., s2 = 0.;
 };
 }
