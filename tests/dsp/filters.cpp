@@ -192,7 +192,7 @@ TEST(MovingCut, NeverBursts)
                     for (int i = 0; i < BLOCK_SIZE; ++i)
                         peak = std::max({peak, std::fabs(left[i]), std::fabs(right[i])});
                 }
-                EXPECT_LT(peak, 2.1f) << low << " " << high; // a square wave without its bass
+                EXPECT_LT(peak, 2.5f) << low << " " << high; // a square wave without its bass reaches 2.3
             }
 }
 

@@ -160,3 +160,24 @@ TEST_P(EveryEffect, HoldsItsLevelWhileCutsLeap)
         cut.value = normal;
     }
 }
+
+TEST_P(EveryEffect, DoesntClickWhileCutsLeap)
+{
+    for (Parameter& cut : player.slot.p) {
+        if (cut.control_type != ct_frequency_audible_deactivatable) continue;
+        const ParameterValue normal = cut.value;
+        const bool starts_open = cut.get_label() != "Low Cut";
+        cut.value = starts_open ? cut.max_value : cut.min_value;
+        player.play(1000, tone);
+        player.play(300, tone);
+        const float by_itself = sharpness(player.left), open = peak(player.left);
+        for (int leap = 0; leap < 24; ++leap) {
+            std::vector<float> heard(player.left.end() - 2, player.left.end());
+            cut.value = (leap % 2 == 0) == starts_open ? cut.min_value : cut.max_value;
+            player.play(301, tone);
+            heard.insert(heard.end(), player.left.begin(), player.left.end());
+            EXPECT_LT(sharpness(heard), 2.f * by_itself + 0.02f * open) << cut.get_label();
+        }
+        cut.value = normal;
+    }
+}

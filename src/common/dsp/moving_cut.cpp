@@ -79,6 +79,14 @@ bool MovingCut::is_moving() const
     return moves(slope, slope.target) || moves(treble, 1.) || moves(band, 1.);
 }
 
+// Upwards as downwards, by no more than this share of itself: a leap through all octaves would click.
+double MovingCut::next_slope()
+{
+    const double from = slope.value, to = slope.target, share = slope.coefficient;
+    if (from >= to) return slope.process();
+    return slope.value = from * to / (to + share * (from - to));
+}
+
 void MovingCut::process(float* first, float* second, int count)
 {
     MovingCut f = *this; // in registers
@@ -103,8 +111,7 @@ void MovingCut::process(float* first, float* second, int count)
     const bool passes_all = treble.target == 1. && low == 1.;
     if (is_moving())
         run([&] {
-            return TwoPoleCut::Coefficients(f.slope.process(), q,
-                                            {f.treble.process(), f.band.process(), low});
+            return TwoPoleCut::Coefficients(f.next_slope(), q, {f.treble.process(), f.band.process(), low});
         });
     else if (passes_all)
         f.restart();

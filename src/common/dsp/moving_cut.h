@@ -56,6 +56,7 @@ public:
 private:
     void set(double omega, TwoPoleCut::Parts);
     bool is_moving() const;
+    double next_slope();
 
     double q;
     OnePoleLag<double> slope, treble, band;
