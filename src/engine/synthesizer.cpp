@@ -1,6 +1,5 @@
 #include "engine/synthesizer.h"
 
-#include "common/dsp/tables.h"
 #include "common/storage/user_defaults.h"
 #include "engine/audio_gate.h"
 

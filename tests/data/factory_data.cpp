@@ -4,7 +4,6 @@
 #include "common/storage/storage.h"
 #include "common/tuning/tunings.h"
 #include "common/wavetable/wavetable_file.h"
-#include "platform/dialogs.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,5 @@
 #include "../support/temporary_folder.h"
 #include "common/base/xml.h"
-#include "common/effects/collection/registry.h"
 #include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
 #include "common/storage/factory_configuration.h"

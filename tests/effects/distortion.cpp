@@ -2,10 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include <numeric>
-
-#include <algorithm>
 #include <functional>
+#include <numeric>
 
 namespace
 {

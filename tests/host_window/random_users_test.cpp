@@ -9,7 +9,6 @@
 #include <iterator>
 #include <memory>
 #include <thread>
-#include <utility>
 
 namespace
 {

@@ -1,11 +1,8 @@
 #include "common/parameters/parameter.h"
 
-#include "common/parameters/value_names.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <set>
 
 namespace
 {

@@ -1,4 +1,3 @@
-#include "common/parameters/filter_types.h"
 #include "common/parameters/parameter.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,4 @@
 #include "common/parameters/filter_types.h"
-#include "common/patch/mseg_model.h"
 #include "support.h"
 
 #include <algorithm>

@@ -6,7 +6,6 @@
 #include "engine/synthesizer.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <memory>
 #include <numbers>

@@ -6,8 +6,6 @@
 #include "common/patch/slot_types.h"
 #include "oscillator_player.h"
 
-#include <string_view>
-
 // The first effect slot of a patch, which can be set and played on its own.
 struct EffectPlayer
 {

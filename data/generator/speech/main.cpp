@@ -1,7 +1,6 @@
 #include "throat.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <cstdio>
 #include <exception>

@@ -1,7 +1,6 @@
 #include "common/effects/ring_modulator.h"
 
 #include "common/dsp/approximations.h"
-#include "common/dsp/block_ops.h"
 #include "common/dsp/phase.h"
 #include "common/dsp/sine_shapes.h"
 

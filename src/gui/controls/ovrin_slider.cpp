@@ -1,6 +1,5 @@
 #include "gui/controls/ovrin_slider.h"
 
-#include "common/base/numbers.h"
 #include "common/layout/image_ids.h"
 #include "common/parameters/integer_range.h"
 #include "gui/controls/editor_services.h"

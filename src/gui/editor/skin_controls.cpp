@@ -1,5 +1,4 @@
 // Makes the controls that a skin places, by the built-in class that each of its own classes ends in.
-#include "common/parameters/filter_types.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/fx_menu.h"
 #include "gui/controls/hswitch.h"

@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <string_view>
 #include <vector>
 
 // What an image file holds. It is read once, however many windows show it. UI thread only.

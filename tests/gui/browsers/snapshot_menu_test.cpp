@@ -1,4 +1,3 @@
-#include "../controls/recorded.h"
 #include "../support/default_look.h"
 #include "../support/fake_editor.h"
 #include "../support/mouse.h"

@@ -1,4 +1,3 @@
-#include "common/storage/user_defaults.h"
 #include "gui/editor/dialogs/dialogs.h"
 #include "open_editor.h"
 #include "platform/dialogs.h"

@@ -10,8 +10,6 @@
 
 #include <gmock/gmock.h>
 
-#include <cmath>
-
 using namespace testing;
 
 namespace

@@ -1,10 +1,7 @@
 #include "common/layout/image_ids.h"
-#include "platform/dialogs.h"
 #include "skin_folder.h"
 
 #include <gmock/gmock.h>
-
-#include <vector>
 
 using namespace Ovrin::UI;
 using namespace testing;

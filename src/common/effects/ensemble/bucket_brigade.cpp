@@ -1,7 +1,5 @@
 #include "common/effects/ensemble/bucket_brigade.h"
 
-#include "common/dsp/approximations.h"
-
 #include <algorithm>
 #include <cmath>
 #include <complex>

@@ -1,7 +1,5 @@
 // The menu of the whole instrument.
 #include "common/base/version.h"
-#include "common/storage/fx_presets.h"
-#include "common/storage/modulator_presets.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/menus.h"
