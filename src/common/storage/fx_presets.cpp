@@ -18,8 +18,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-constexpr const char* extension = ".ovrfx";
-
 // What the texts of the files say, for as long as they are the same.
 struct Reading
 {
@@ -122,7 +120,7 @@ void UserFxPresets::save(const std::string& name, const FxStorage& effect, const
         folder /= value_name(ct_fx_type, effect.type.value.i).value_or("");
         text = text_of(name, effect);
     }
-    const auto file = file_in_folder(folder, name, extension);
+    const auto file = file_in_folder(folder, name, InstalledFiles::effect_preset);
     if (!file) return storage.messages.show_error("This can't be the name of a file: " + name, "Error");
     std::error_code ignored;
     if (!fs::exists(*file, ignored)) return write_preset(*file, text, storage);

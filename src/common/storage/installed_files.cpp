@@ -9,8 +9,6 @@ namespace fs = std::filesystem;
 
 namespace
 {
-constexpr const char* effect_preset = ".ovrfx";
-
 fs::path folder_of(const std::string& text)
 {
     fs::path path = platform::path_from_utf8(text);
@@ -169,7 +167,7 @@ void InstalledFiles::publish(FolderTree factory, FolderTree user)
 
 InstalledFiles::Texts InstalledFiles::read_effect_presets(const FolderTree& tree, const Texts& known) const
 {
-    const auto files = tree.files_below(user_path / "FXSettings", effect_preset);
+    const auto files = tree.files_below(user_path / effect_preset_folder, effect_preset);
     std::vector<std::string> contents(files.size());
     platform::share_work(files.size(), [&](std::size_t i) {
         const auto present = known.find(files[i]);

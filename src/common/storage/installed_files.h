@@ -24,6 +24,9 @@ public:
     };
     using Texts = std::map<std::filesystem::path, std::string>; // by file
 
+    static constexpr const char* effect_preset = ".ovrfx";
+    static constexpr const char* effect_preset_folder = "FXSettings"; // in that of the user
+
     static std::shared_ptr<InstalledFiles> of(const std::string& data_path, const std::string& user_path);
     InstalledFiles(const std::string& data_path, const std::string& user_path);
 

@@ -81,7 +81,7 @@ void OvrinStorage::find_folders(const Folders& folders)
 void OvrinStorage::use_user_folder(const std::string& folder)
 {
     user_data_path = folder;
-    user_fx_path = combine_path(folder, "FXSettings");
+    user_fx_path = combine_path(folder, InstalledFiles::effect_preset_folder);
     user_midi_mappings_path = combine_path(folder, "MIDIMappings");
     auto next = InstalledFiles::of(data_path, folder);
     const std::lock_guard lock(files_mutex);
