@@ -10,10 +10,6 @@
 
 namespace
 {
-// Learned controllers: 0 to 127, or the number of a parameter with one of these.
-constexpr int nrpn_id = 0x10000;
-constexpr int rpn_id = 0x20000;
-
 float midi_to_bipolar(int value)
 {
     if (value > 64) return float(value - 64) / 63.f;

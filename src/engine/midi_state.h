@@ -24,6 +24,9 @@ enum
     all_sound_off = 120,
     all_notes_off = 123
 };
+
+// What has learned one holds its number, or that of a registered parameter with one of these.
+inline constexpr int nrpn_id = 0x10000, rpn_id = 0x20000;
 }
 
 // What the sixteen MIDI channels say beside their notes. Audio thread only.

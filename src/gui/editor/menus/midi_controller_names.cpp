@@ -1,5 +1,7 @@
 #include "gui/editor/menus/midi_controller_names.h"
 
+#include "engine/midi_state.h"
+
 namespace
 {
 // The first 64 are pairs for values of 14 bits. Those without a name are called by their numbers.
@@ -83,6 +85,7 @@ std::string midi_controller_name(int controller)
 
 std::string midi_controller_label(int id)
 {
-    const int kind = id >> 16;
-    return (kind == 1 ? "NRPN " : kind == 2 ? "RPN " : "CC ") + std::to_string(id & 0xFFFF);
+    using namespace midi_controller;
+    const int kind = id & ~0xFFFF;
+    return (kind == nrpn_id ? "NRPN " : kind == rpn_id ? "RPN " : "CC ") + std::to_string(id & 0xFFFF);
 }

@@ -1,5 +1,6 @@
 // Which MIDI controller moves a parameter or a macro.
 #include "common/patch/patch.h"
+#include "engine/midi_state.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 #include "gui/editor/menus/midi_controller_names.h"
@@ -19,18 +20,13 @@ int controller_of(const OvrinStorage& storage, int id)
                            : int(storage.get_patch().param_ptr[std::size_t(id)]->midictrl);
 }
 
-// Both scenes have the same controllers.
 void assign(OvrinGUIEditor& editor, int id, int controller)
 {
     OvrinStorage& storage = editor.synth.storage;
     if (is_macro_id(id))
         storage.controllers[id - Instrument::first_macro_id] = controller;
-    else {
-        const Parameter& parameter = editor.parameterAt(id);
-        const int in_scene_a = parameter.scene == 2 ? id - n_scene_params : id;
-        editor.parameterAt(in_scene_a).midictrl = controller;
-        if (parameter.scene != 0) editor.parameterAt(in_scene_a + n_scene_params).midictrl = controller;
-    }
+    else
+        storage.get_patch().set_controller(id, controller);
     editor.projectChanged();
 }
 
@@ -52,8 +48,10 @@ bool is_learning(const OvrinGUIEditor& editor, int id)
 // Controllers with a meaning of their own can't be chosen.
 bool is_reserved(int controller, bool mpe)
 {
-    constexpr int reserved[] = {0, 6, 32, 38, 64, 98, 99, 100, 101, 120, 123};
-    return std::ranges::count(reserved, controller) || (mpe && (controller == 10 || controller == 74));
+    using namespace midi_controller;
+    constexpr int reserved[] = {bank_msb, data_msb, bank_lsb, data_lsb,      sustain,      nrpn_lsb,
+                                nrpn_msb, rpn_lsb,  rpn_msb,  all_sound_off, all_notes_off};
+    return std::ranges::count(reserved, controller) || (mpe && (controller == pan || controller == timbre));
 }
 
 void add_controllers(Menu& menu, OvrinGUIEditor& editor, int id)

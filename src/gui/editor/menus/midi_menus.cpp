@@ -55,7 +55,7 @@ void save_mapping(OvrinGUIEditor& editor)
 
 void clear_mapping(OvrinGUIEditor& editor)
 {
-    for (Parameter* parameter : editor.synth.storage.get_patch().param_ptr) parameter->midictrl = -1;
+    editor.synth.storage.get_patch().clear_controllers();
     editor.projectChanged();
 }
 }
