@@ -287,6 +287,7 @@ public:
     float normalized_to_value(float normalized) const;
     void set_value_normalized(float normalized, bool snap = false);
     ParameterValue value_at(float normalized) const; // before any snapping
+    float normalized(ParameterValue) const;          // its inverse
     float modulation_depth_to_normalized(float depth) const;
     float normalized_to_modulation_depth(float normalized) const;
     void snap_value(bool snap);
@@ -337,7 +338,6 @@ private:
     float extended(float value) const;
     float unextended(float value) const;
     float to_step(float value) const;
-    float normalized(ParameterValue) const;
 
     // What readouts have in common
     std::string unit() const;

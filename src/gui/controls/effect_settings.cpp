@@ -1,7 +1,6 @@
 #include "gui/controls/effect_settings.h"
 
 #include "common/layout/image_ids.h"
-#include "common/parameters/integer_range.h"
 #include "common/patch/fx_slots.h"
 #include "common/patch/patch.h"
 #include "gui/controls/editor_services.h"
@@ -190,8 +189,8 @@ void CEffectSettings::mouseUp(const juce::MouseEvent& event)
 void CEffectSettings::toggle(int slot)
 {
     const Parameter& disabled = patch.fx_disable;
-    const int id = disabled.id, slots = disabled.value.i ^ 1 << slot;
+    const int id = disabled.id;
     editor.beginEdit(id);
-    editor.setParameter(id, IntegerRange{disabled.min_value.i, disabled.max_value.i}.normalized(slots));
+    editor.setParameter(id, disabled.normalized({.i = disabled.value.i ^ 1 << slot}));
     editor.endEdit(id);
 }

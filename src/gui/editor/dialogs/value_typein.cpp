@@ -1,6 +1,5 @@
 // The small window beside a control that takes a typed value.
 #include "common/base/numbers.h"
-#include "common/parameters/integer_range.h"
 #include "engine/synthesizer.h"
 #include "gui/controls/modulation_sources.h"
 #include "gui/editor/dialogs/dialogs.h"
@@ -99,10 +98,7 @@ Question value_of(OvrinGUIEditor& editor, const Parameter& parameter)
                 const bool is_present = editor.lookAt(subject, [&](const Parameter& parameter) {
                     ParameterValue value = parameter.value;
                     is_valid = parameter.parse_text_to_value(text, value);
-                    position =
-                        parameter.value_kind == ValueKind::integer
-                            ? IntegerRange{parameter.min_value.i, parameter.max_value.i}.normalized(value.i)
-                            : parameter.value_to_normalized(value.f);
+                    position = parameter.normalized(value);
                 });
                 if (!is_valid) return false;
                 editor.closeTypein();

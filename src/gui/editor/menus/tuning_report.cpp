@@ -10,8 +10,6 @@ using html::centred;
 
 namespace
 {
-constexpr double lowest_key = 8.175798915; // Hz, MIDI note 0
-
 std::string mapping_text(const TuningState::Selection& now)
 {
     if (now.standard_mapping) return "Tuning uses standard keyboard mapping.";
@@ -59,9 +57,10 @@ std::string keys_table(const OvrinStorage& storage, const TuningState::Selection
                                 html::cell("&nbsp;", " style=\"background: #ffffff\"") + html::cell(name)
                           : "<tr>" + html::cell(name, " colspan=\"2\"");
         const int position = count > 0 ? ((key - root) % count + count) % count : 0;
-        table += centred(std::to_string(position + 1)) +
-                 centred(general_text(tuning.pitch_table[std::size_t(key + 256)] * lowest_key) + " Hz") +
-                 "</tr>\n";
+        table +=
+            centred(std::to_string(position + 1)) +
+            centred(general_text(tuning.pitch_table[std::size_t(key + 256)] * midi_0_frequency) + " Hz") +
+            "</tr>\n";
     }
     return table + "</table>\n";
 }

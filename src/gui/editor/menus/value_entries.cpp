@@ -1,6 +1,5 @@
 // The value of a parameter in its menu: typed, switched, or chosen by its name.
 #include "common/parameters/filter_types.h"
-#include "common/parameters/integer_range.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/menus/menu_entries.h"
 
@@ -99,16 +98,16 @@ void add_named_values(Menu& menu, const ParameterDiscreteIndexRemapper& names, c
 
 void add_values(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
 {
-    const IntegerRange range{parameter.min_value.i, parameter.max_value.i};
     const auto add = [&](Menu& menu, int value, const std::string& name) {
-        menu.add(name, setting(editor, parameter, range.normalized(value))).ticked =
+        menu.add(name, setting(editor, parameter, parameter.normalized({.i = value}))).ticked =
             value == parameter.value.i;
     };
     const auto values = offered_values(editor, parameter);
     if (const auto* names = dynamic_cast<const ParameterDiscreteIndexRemapper*>(parameter.user_data))
         add_named_values(menu, *names, values, add);
     else
-        for (int value : values) add(menu, value, parameter.get_display_text_at(range.normalized(value)));
+        for (int value : values)
+            add(menu, value, parameter.get_display_text_at(parameter.normalized({.i = value})));
 }
 
 void add_comb_tuning(Menu& menu, OvrinGUIEditor& editor, const Parameter& subtype)
