@@ -2,6 +2,7 @@
 
 #include "common/base/numbers.h"
 #include "common/layout/connectors.h"
+#include "common/parameters/control_style.h"
 #include "common/parameters/highest_choice.h"
 #include "common/patch/patch.h"
 
@@ -12,20 +13,7 @@ namespace
 static_assert(highest_choice(ct_oscillator_type) == n_osc_types - 1, "control_type_list.h has the range");
 static_assert(highest_choice(ct_fx_type) == n_fx_types - 1, "control_type_list.h has the range");
 
-// Bits that the editor's sliders and the host's parameter lists read.
-enum Style : int
-{
-    plain = 0,
-    horizontal = 0x1,
-    vertical = 0x2,
-    light = 0x10000,     // the other look of the handle
-    semitones = 0x20000, // a tray with marks
-    short_travel = 0x40000,
-    linked = 0x80000,   // changes what its neighbours do
-    primary = 0x100000, // of the two scenes only scene A's, of the effects only the first one's
-    effect = 0x200000,
-    menu = 0x400000,
-};
+using enum control_style::Bits;
 
 constexpr bool modulated = true;
 constexpr bool fixed = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/parameters/control_style.h"
 #include "gui/controls/value_control.h"
 
 class EditorServices;
@@ -9,14 +10,6 @@ class OvrinStorage;
 class COvrinSlider final : public ValueControl, private juce::Timer
 {
 public:
-    enum Style // bits, as the layout and the parameters have them; without the first: vertical
-    {
-        horizontal = 0x1,
-        light = 0x10000,        // the other look of label and handle
-        semitones = 0x20000,    // a tray with marks
-        short_travel = 0x40000, // of a vertical one
-    };
-
     // How far the handle goes when the mouse is dragged. One choice for all windows, 0 until one has read it.
     enum MoveRate
     {
@@ -27,6 +20,7 @@ public:
     };
     static inline int sliderMoveRateState = 0;
 
+    using enum control_style::Bits;
     COvrinSlider(int style, EditorServices&, const OvrinStorage* = nullptr);
     void placeAt(juce::Point<int>); // as layouts count it
 
