@@ -120,15 +120,21 @@ TEST_P(AllEffects, ForgetInvalidInput)
 // An effect that stops with its input has rung out by then, and one that never stops leaves nothing behind.
 TEST_P(AllEffects, FallSilentAfterTheirInput)
 {
-    EffectPlayer player(GetParam());
-    player.play(1500, music);
-    float last = 1.f;
-    for (int block = 0; block < 60 * 1500; ++block) {
-        alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
-        if (!player.place.process(left, right, block == 0)) break;
-        last = std::max(peak({left, left + BLOCK_SIZE}), peak({right, right + BLOCK_SIZE}));
+    for (const float rate : {48000.f, 192000.f}) {
+        EffectPlayer player(GetParam(), {}, rate);
+        const int second = int(rate) / BLOCK_SIZE;
+        player.play(second, [rate](int side, std::size_t i) { // more above zero than below
+            const double tone = std::sin(2. * std::numbers::pi * 90. * double(i) / rate);
+            return music(side, i) + 0.3 * std::max(tone, 0.);
+        });
+        float last = 1.f;
+        for (int block = 0; block < 60 * second; ++block) {
+            alignas(16) float left[BLOCK_SIZE] = {}, right[BLOCK_SIZE] = {};
+            if (!player.place.process(left, right, block == 0)) break;
+            last = std::max(peak({left, left + BLOCK_SIZE}), peak({right, right + BLOCK_SIZE}));
+        }
+        EXPECT_LT(last, 1e-4f) << rate;
     }
-    EXPECT_LT(last, 1e-4f);
 }
 
 // What can't sound any more costs nothing, and is there with the next note.

@@ -21,7 +21,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    int ringout_blocks() const override { return 1000; }
+    int ringout_blocks() const override { return blocks_at_48_khz(1000); }
 
 private:
     enum Parameters

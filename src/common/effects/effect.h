@@ -2,6 +2,7 @@
 
 #include "common/base/shared_word.h"
 #include "common/dsp/block_size.h"
+#include "common/dsp/rate_tables.h"
 #include "common/parameters/declaration.h"
 #include "common/patch/sound_context.h"
 
@@ -93,6 +94,9 @@ protected:
     int int_value(int parameter) const { return values[slot->p[parameter].id].i; }
     float limited_value(int parameter) const; // within the control's range, which modulation may leave
     bool is_on(int parameter) const { return !slot->p[parameter].deactivated; }
+
+    // As many as last as long as these at 48 kHz; below that, the same.
+    int blocks_at_48_khz(int count) const { return count * line_multiple(storage->samplerate); }
 
     float hertz(int parameter) const; // of a frequency, which is stored as semitones from 440 Hz
 

@@ -48,7 +48,8 @@ constinit const EffectDescription PhaserEffect::description = {
 int PhaserEffect::ringout_blocks() const
 {
     const float amount = std::fabs(value(feedback));
-    return amount > 1.f ? never : amount > 0.9f ? 5000 : amount > 0.5f ? 3000 : 1000;
+    if (amount >= 1.f) return never;
+    return blocks_at_48_khz(amount > 0.9f ? 5000 : amount > 0.5f ? 3000 : 1000);
 }
 
 void PhaserEffect::init()

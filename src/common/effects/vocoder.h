@@ -15,7 +15,7 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    int ringout_blocks() const override { return 500; }
+    int ringout_blocks() const override { return blocks_at_48_khz(500); }
 
 private:
     enum Parameters
