@@ -232,6 +232,11 @@ private:
     WindowZoom limits;
     float zoomFactor = 100.f; // percent
 
+    struct Chosen
+    {
+        ChosenSnapshot oscillators[n_scenes][n_oscs], effects[n_fx_slots];
+    };
+    std::shared_ptr<Chosen> chosen = std::make_shared<Chosen>(); // in any window of the instance
     std::unique_ptr<ControlPanel> controls; // below the overlays
     std::unique_ptr<InfoWindow> info;
     std::unique_ptr<Overlays> panels;
@@ -240,11 +245,6 @@ private:
     static void discard(std::unique_ptr<juce::Component>);
     std::optional<Subject> typedSubject;
 
-    struct Chosen
-    {
-        ChosenSnapshot oscillators[n_scenes][n_oscs], effects[n_fx_slots];
-    };
-    std::shared_ptr<Chosen> chosen = std::make_shared<Chosen>(); // in any window of the instance
     bool editsModulation = false;
     int pointedParameter = -1; // the mouse is over its slider
     bool rebuildRequested = false;
