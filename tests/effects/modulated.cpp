@@ -1,3 +1,4 @@
+#include "common/base/random.h"
 #include "common/effects/shared/effect_lfo.h"
 #include "echoes.h"
 
@@ -105,6 +106,17 @@ TEST(Phaser, SweepsBothSidesApart)
     player.play(200, [=](int, std::size_t i) { return i == start ? 1. : 0.; });
     EXPECT_LT(gain_at(player.left, 440. * std::exp2(1.125)), 0.02);
     EXPECT_LT(gain_at(player.right, 440. * std::exp2(-0.875)), 0.02);
+}
+
+// A square wave moves its notches 50 times a second, and most of what comes out goes in again.
+TEST(Phaser, HoldsItsLevelWhileTheSweepLeaps)
+{
+    // Feedback, sharpness, rate, depth, mix, count, waveform
+    EffectPlayer player(fxt_phaser,
+                        {{1, 1.f}, {2, -1.f}, {3, 5.7f}, {4, 1.f}, {6, 1.f}, {8, 12.f}, {10, 1.f}});
+    MinimalStandard random(1);
+    player.play(6000, [&](int, std::size_t) { return 0.5 * random.next_pm1(); });
+    EXPECT_LT(std::max(peak(player.left), peak(player.right)), 8.f);
 }
 
 // Combs two samples below the notes asked for; an arpeggio plays them one after the other.

@@ -70,22 +70,49 @@ void PhaserEffect::reset()
 
 void PhaserEffect::Stage::tune(double omega_left, double omega_right, double q)
 {
-    const auto channel = [q](double omega, double& a1, double& a2) {
+    const auto channel = [q](double omega, double& in, double& out) {
         const double limited = std::min(omega, 0.98 * std::numbers::pi);
         const double alpha = std::sin(limited) / (2. * q);
-        a1 = -2. * std::cos(limited) / (1. + alpha);
-        a2 = (1. - alpha) / (1. + alpha);
+        in = -std::cos(limited);
+        out = (1. - alpha) / (1. + alpha);
     };
     double left[2], right[2];
     channel(omega_left, left[0], left[1]);
     channel(omega_right, right[0], right[1]);
-    target_a1 = {left[0], right[0]};
-    target_a2 = {left[1], right[1]};
+    inner.target = {left[0], right[0]};
+    outer.target = {left[1], right[1]};
+}
+
+// On the straight way from one rotation to the next a little energy is lost, and never any won.
+void PhaserEffect::Rotation::begin_block(bool is_new)
+{
+    constexpr double pace = 0.12; // 0.4 % a sample, as all filters glide
+    const d2 next = is_new ? target : sine + pace * (target - sine),
+             next_cosine = sqrt(max(1. - next * next, 0.));
     if (is_new) {
-        a1 = target_a1;
-        a2 = target_a2;
+        sine = next;
+        cosine = next_cosine;
     }
+    sine_step = (next - sine) * (1. / BLOCK_SIZE);
+    cosine_step = (next_cosine - cosine) * (1. / BLOCK_SIZE);
+}
+
+void PhaserEffect::Stage::begin_block()
+{
+    inner.begin_block(is_new);
+    outer.begin_block(is_new);
     is_new = false;
+}
+
+inline d2 PhaserEffect::Stage::filter(d2 x)
+{
+    inner.glide();
+    outer.glide();
+    const d2 out = outer.sine * x + outer.cosine * first;
+    const d2 in = outer.cosine * x - outer.sine * first;
+    first = inner.sine * in + inner.cosine * second;
+    second = inner.cosine * in - inner.sine * second;
+    return out;
 }
 
 void PhaserEffect::move_lfos()
@@ -143,6 +170,7 @@ void PhaserEffect::update_controls()
 template <bool stages_change>
 void PhaserEffect::run_stages(const float* left, const float* right, float* wet_left, float* wet_right)
 {
+    for (int n = 0; n < active_stages; ++n) stages[n].begin_block();
     alignas(16) float gain[BLOCK_SIZE];
     feedback_gain.store_block(gain, BLOCK_QUADS);
     for (int i = 0; i < BLOCK_SIZE; ++i) {
@@ -150,11 +178,7 @@ void PhaserEffect::run_stages(const float* left, const float* right, float* wet_
         x = max(min(x, 32.), -32.);
         for (int n = 0; n < active_stages; ++n) {
             Stage& s = stages[n];
-            s.a1 += 0.004 * (s.target_a1 - s.a1);
-            s.a2 += 0.004 * (s.target_a2 - s.a2);
-            const d2 y = s.a2 * x + s.first;
-            s.first = s.a1 * (x - y) + s.second;
-            s.second = x - s.a2 * y;
+            const d2 y = s.filter(x);
             if constexpr (stages_change)
                 x += (s.amount += s.amount_step) * (y - x);
             else

@@ -36,16 +36,31 @@ private:
     static constexpr int max_stages = 16;
     static constexpr int blocks_per_update = 8;
 
-    // A second-order allpass for both channels. Its coefficients glide like those of all filters.
+    // A second-order allpass for both channels, made of two rotations, which leave the energy of what they
+    // turn as it is: however fast the sweep, a stage gives back no more than it has taken in.
+    struct Rotation
+    {
+        d2 sine = 0., cosine = 1.;
+        d2 sine_step = 0., cosine_step = 0.; // for each sample of this block
+        d2 target = 0.;                      // of the sine
+
+        void begin_block(bool is_new);
+        void glide()
+        {
+            sine += sine_step;
+            cosine += cosine_step;
+        }
+    };
     struct Stage
     {
-        d2 a1 = 0., a2 = 0.;
-        d2 target_a1 = 0., target_a2 = 0.;
+        Rotation inner, outer;
         d2 first = 0., second = 0.;           // state
         double amount = 0., amount_step = 0.; // how much of it is heard, and its change with each sample
         bool is_new = true;
 
         void tune(double omega_left, double omega_right, double q);
+        void begin_block();
+        d2 filter(d2 x);
     };
 
     void update_controls();
