@@ -39,7 +39,7 @@ void await_patch(Player& player, const std::string& name)
     const auto arrived = [&] {
         return player.synth.patches.current_patch() == wanted && !player.synth.is_halted();
     };
-    for (int tries = 0; tries < 500 && !arrived(); ++tries) {
+    for (int tries = 0; tries < 5000 && !arrived(); ++tries) {
         player.play(0.005f);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

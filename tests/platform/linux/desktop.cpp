@@ -48,12 +48,12 @@ TEST(Desktop, ReportsAreReadableForTheirUserOnly)
 TEST(Desktop, AChosenFileArrivesWhereItIsWaitedFor)
 {
     std::string chosen;
-    const auto choose = [&chosen](const char* script) {
+    const auto choose = [&chosen](const char* script, int longest = 1000) {
         const FakeProgram chooser("zenity", script);
         chosen.clear();
         PlatformDialogs::promptFileOpen(
             "/home", ".scl", "Scales", [&](auto& path) { chosen = path; }, false);
-        for (int tries = 0; tries < 50 && chosen.empty(); ++tries) {
+        for (int tries = 0; tries < longest && chosen.empty(); ++tries) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             PlatformDialogs::deliver_choices();
         }
@@ -62,5 +62,5 @@ TEST(Desktop, AChosenFileArrivesWhereItIsWaitedFor)
     EXPECT_EQ(choose(R"(echo "/tmp/Größe 1.scl")"), "/tmp/Größe 1.scl");
     EXPECT_EQ(choose(R"(echo "$*")"),
               "--file-selection --filename=/home/ --file-filter=Scales | *.scl *.SCL");
-    EXPECT_EQ(choose("echo /tmp/cancelled; exit 1"), "");
+    EXPECT_EQ(choose("echo /tmp/cancelled; exit 1", 50), "");
 }

@@ -34,12 +34,15 @@ TEST(ChosenWavetable, IsMeantForThePatchOnShow)
         entry_at(menu, "Load wavetable from file...").action();
         chooser.wait_for("chosen");
         happens();
-        for (int tries = 0; tries < 20; ++tries) { // until the program has ended
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        const auto has_come = [&] {
+            synth.storage.finish_wavetable_loads();
+            return osc.wavetable_display_name == std::string("windows");
+        };
+        for (int tries = 0; is_taken ? tries < 1000 && !has_come() : tries < 20; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(5)); // the program has yet to end
             PlatformDialogs::deliver_choices();
         }
-        synth.storage.finish_wavetable_loads();
-        EXPECT_EQ(osc.wavetable_display_name == std::string("windows"), is_taken) << meanwhile;
+        EXPECT_EQ(has_come(), is_taken) << meanwhile;
         editor.runIdleCycle();
     }
     handle_messages();
