@@ -1,4 +1,5 @@
 #include "../support/effect_player.h"
+#include "common/base/random.h"
 
 #include <gtest/gtest.h>
 
@@ -64,6 +65,47 @@ TEST_P(AllEffects, DeclareTheirParametersWithoutAnInstance)
     EXPECT_GT(declared, 0);
 }
 
+namespace
+{
+// What comes out while a control leaps away from one end and back, as a square LFO does it, in proportion to
+// all gains together. The seed says which control, how often, and where the others stand.
+float level_while_leaping(int type, unsigned seed)
+{
+    MinimalStandard random(seed);
+    EffectPlayer player(type);
+    float gains = 1.f;
+    std::vector<Parameter*> movable;
+    for (Parameter& p : player.slot.p) {
+        const float position = std::clamp(1.8f * random.next_01() - 0.4f, 0.f, 1.f);
+        if (p.control_type == ct_none || p.value_kind != ValueKind::floating) continue;
+        if (p.get_display_text().ends_with("dB")) {
+            p.value.f = 0.3f * p.max_value.f;
+            gains *= std::pow(10.f, p.value.f / 20.f);
+        }
+        else {
+            p.value = p.value_at(position);
+            movable.push_back(&p);
+        }
+    }
+    if (movable.empty()) return 0.f;
+    Parameter& p = *movable[std::size_t(random.next_01() * 0.999f * float(movable.size()))];
+    const ParameterValue home = p.min_value, away = p.value_at(random.next_01());
+    const int blocks_home = 20 + int(50.f * random.next_01()), blocks_away = 1 + int(3.f * random.next_01());
+    p.value = home;
+    player.start();
+
+    float loudest = 0.f;
+    for (int block = 0; block < 1500; block += blocks_home + blocks_away)
+        for (const bool is_away : {false, true}) {
+            p.value = is_away ? away : home;
+            player.play(is_away ? blocks_away : blocks_home,
+                        [&](int, std::size_t) { return 0.25 * random.next_pm1(); });
+            loudest = std::max({loudest, peak(player.left), peak(player.right)});
+        }
+    return loudest / gains;
+}
+}
+
 // Modulation can carry values a full range beyond both ends. The effect survives that without the slot's
 // help, and soon sounds as if nothing had been.
 TEST_P(AllEffects, StaySoundUnderExtremeModulation)
@@ -99,6 +141,10 @@ TEST_P(AllEffects, StaySoundUnderExtremeModulation)
         fresh.play(second, music);
         EXPECT_NEAR(20. * std::log10(rms(player.left) / rms(fresh.left)), 0., 10.) << "at " << rate;
     }
+
+    // With these, filters howled whose stored sound became louder with each leap.
+    for (const unsigned seed : {2009u, 3017u, 6024u})
+        EXPECT_LT(level_while_leaping(GetParam(), seed), 10.f) << "seed " << seed;
 }
 
 TEST_P(AllEffects, ForgetInvalidInput)
