@@ -98,11 +98,6 @@ void OvrinVoice::mix_noise()
     mix(SceneStorage::mix_noise, noise[0], noise[1]);
 }
 
-static bool is_comb(int type)
-{
-    return type == filter_comb_positive || type == filter_comb_negative;
-}
-
 void OvrinVoice::prepare_filters()
 {
     const bool was_wide = std::exchange(is_wide, setup.filters.configuration == fc_wide);

@@ -137,47 +137,56 @@ TEST_P(EveryEffect, KeepsSilentWhenItIsSwitched)
     }
 }
 
-// A cut that leaps from end to end boosts nothing on its way.
+// Tests each cut of an effect while it leaps from end to end. It begins where it lets everything through.
+template <class Test> static void each_leaping_cut(FxStorage& effect, const Test& test)
+{
+    for (Parameter& cut : effect.p) {
+        if (cut.control_type != ct_frequency_audible_deactivatable) continue;
+        SCOPED_TRACE(cut.get_label());
+        const ParameterValue normal = cut.value;
+        const bool is_low = cut.get_label() == "Low Cut";
+        bool is_open = true;
+        const auto place = [&] { cut.value = is_open == is_low ? cut.min_value : cut.max_value; };
+        place();
+        test([&] {
+            is_open = !is_open;
+            place();
+        });
+        cut.value = normal;
+    }
+}
+
+// A cut that leaps boosts nothing on its way.
 TEST_P(EveryEffect, HoldsItsLevelWhileCutsLeap)
 {
     MinimalStandard random(1);
     const auto sound = [&](int side, std::size_t i) {
         return 0.5 * tone(side, i) + 0.02 * random.next_pm1();
     };
-    for (Parameter& cut : player.slot.p) {
-        if (cut.control_type != ct_frequency_audible_deactivatable) continue;
-        const ParameterValue normal = cut.value;
-        const bool starts_open = cut.get_label() != "Low Cut";
-        cut.value = starts_open ? cut.max_value : cut.min_value;
+    each_leaping_cut(player.slot, [&](const auto& leap) {
         player.play(1000, sound);
         player.play(1000, sound);
         const float open = peak(player.left);
-        for (int leap = 0; leap < 24; ++leap) {
-            cut.value = (leap % 2 == 0) == starts_open ? cut.min_value : cut.max_value;
+        for (int i = 0; i < 24; ++i) {
+            leap();
             player.play(151, sound);
-            EXPECT_LT(peak(player.left), 1.3f * open) << cut.get_label();
+            EXPECT_LT(peak(player.left), 1.3f * open);
         }
-        cut.value = normal;
-    }
+    });
 }
 
 TEST_P(EveryEffect, DoesntClickWhileCutsLeap)
 {
-    for (Parameter& cut : player.slot.p) {
-        if (cut.control_type != ct_frequency_audible_deactivatable) continue;
-        const ParameterValue normal = cut.value;
-        const bool starts_open = cut.get_label() != "Low Cut";
-        cut.value = starts_open ? cut.max_value : cut.min_value;
+    each_leaping_cut(player.slot, [&](const auto& leap) {
         player.play(1000, tone);
         player.play(300, tone);
         const float by_itself = sharpness(player.left), open = peak(player.left);
-        for (int leap = 0; leap < 24; ++leap) {
+        for (int i = 0; i < 24; ++i) {
             std::vector<float> heard(player.left.end() - 2, player.left.end());
-            cut.value = (leap % 2 == 0) == starts_open ? cut.min_value : cut.max_value;
+            leap();
             player.play(301, tone);
             heard.insert(heard.end(), player.left.begin(), player.left.end());
-            EXPECT_LT(sharpness(heard), 2.f * by_itself + 0.02f * open) << cut.get_label();
+            EXPECT_LT(sharpness(heard), 2.f * by_itself + 0.02f * open);
         }
-        cut.value = normal;
-    }
+    });
 }

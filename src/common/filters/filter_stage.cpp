@@ -243,9 +243,6 @@ bool is_mono(const QuadFilterState& s, const Routines& routines)
 // Nobody knows what the long delay lines of combs hold.
 bool has_comb(const FilterStage& stage)
 {
-    const auto is_comb = [](int type) {
-        return type == filter_comb_positive || type == filter_comb_negative;
-    };
     return is_comb(stage.type_a) || is_comb(stage.type_b);
 }
 

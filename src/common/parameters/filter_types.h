@@ -39,6 +39,11 @@ enum FilterType
     filter_type_count
 };
 
+constexpr bool is_comb(int type)
+{
+    return type == filter_comb_positive || type == filter_comb_negative;
+}
+
 // What is known of a filter type: its names, its place in menus and its subtypes.
 struct FilterTypeInfo
 {

@@ -112,8 +112,7 @@ void add_values(Menu& menu, OvrinGUIEditor& editor, const Parameter& parameter)
 
 void add_comb_tuning(Menu& menu, OvrinGUIEditor& editor, const Parameter& subtype)
 {
-    const int type = editor.view.scene_storage().filterunit[subtype.control_group_entry].type.value.i;
-    if (type != filter_comb_positive && type != filter_comb_negative) return;
+    if (!is_comb(editor.view.scene_storage().filterunit[subtype.control_group_entry].type.value.i)) return;
     const bool is_precise = editor.synth.storage.get_patch().correctly_tuned_comb_filter;
     menu.add_separator();
     menu.add("Precise tuning", editor.inThisPatch([is_precise](OvrinGUIEditor& editor) {
