@@ -63,8 +63,9 @@ void OvrinSynthesizer::refresh_values(const PlayingScenes& playing)
 void OvrinSynthesizer::release_stopped_scenes(const PlayingScenes& playing)
 {
     for (int scene = 0; scene < n_scenes; ++scene) {
+        players[scene].follow_latch();
         if (!playing.scene[scene]) players[scene].release_latched();
-        if (parameters.take_scene_release(scene, playing.scene[scene])) players[scene].free_voices();
+        if (parameters.take_scene_release(scene) && !playing.scene[scene]) players[scene].free_voices();
     }
 }
 

@@ -226,10 +226,9 @@ void InstrumentParameters::automate_parameter(int id, float normalised, float wa
     place = {next, parameter.control_type, parameter.value.i};
 }
 
-bool InstrumentParameters::take_scene_release(int scene, bool plays)
+bool InstrumentParameters::take_scene_release(int scene)
 {
-    if (!scene_release_pending[scene] || !scene_release_pending[scene].exchange(false)) return false;
-    return scene_release_forced[scene].exchange(false) || !plays;
+    return scene_release_pending[scene] && scene_release_pending[scene].exchange(false);
 }
 
 // ---- A change
@@ -309,11 +308,6 @@ void InstrumentParameters::change_what_depends_on(Parameter& parameter, int old_
     }
     case ct_scene_mode:
         for (auto& pending : scene_release_pending) pending = true;
-        break;
-    case ct_play_mode:
-        if (old_value != pm_latch) break;
-        scene_release_forced[s] = true;
-        scene_release_pending[s] = true;
         break;
     default:
         break;

@@ -35,8 +35,8 @@ public:
     // ---- On the audio thread
     void automate_parameter(int synth_id, float normalised, float way, bool is_due); // see Instrument
     void follow_controller(int synth_id, float normalised);
-    // Once after a choice that ends the notes of a scene, or would if it didn't go on playing.
-    bool take_scene_release(int scene, bool plays);
+    // Once after a choice that ends the notes of a scene if it doesn't play any more.
+    bool take_scene_release(int scene);
 
     // ---- For hosts
     float get_parameter01(int synth_id) const override;
@@ -91,6 +91,5 @@ private:
     std::array<AutomatedPlace, n_total_params> automated_places;
 
     std::atomic<bool> scene_release_pending[n_scenes] = {};
-    std::atomic<bool> scene_release_forced[n_scenes] = {};
     SharedWord<int> remembered_subtype[n_scenes][n_filters][filter_type_count];
 };

@@ -98,17 +98,22 @@ void ScenePlayer::release_sustained()
     }
 }
 
+void ScenePlayer::follow_latch()
+{
+    if (std::exchange(latches, play_mode() == pm_latch) && !latches) free_voices();
+}
+
 // No key is down for this note.
 void ScenePlayer::start_latched()
 {
-    if (play_mode() == pm_latch && voices.empty())
+    if (latches && voices.empty())
         start_note({.channel = scene + 1, .number = 60, .velocity = 100, .detune = 0.f, .is_down = false},
                    true);
 }
 
 void ScenePlayer::release_latched()
 {
-    if (play_mode() != pm_latch) return;
+    if (!latches) return;
     keys.clear();
     for (OvrinVoice* voice : voices)
         if (voice->is_gated()) voice->release();
@@ -182,7 +187,7 @@ void ScenePlayer::end_note(int channel, int number)
             voice->fast_release();
             strikes_anew = true;
         }
-        else if (mode != pm_latch)
+        else if (!latches)
             voice->release();
     }
     if (strikes_anew && !first_gated_voice()) start_note(*next, false);

@@ -26,6 +26,7 @@ public:
     void press(int channel, int key, int velocity, float detune);
     void release(int channel, int key, int velocity);
     void release_sustained(); // those whose pedal is up
+    void follow_latch();      // whose notes end when the scene leaves it, in whatever way
     void start_latched();     // Latch never falls silent
     void release_latched();   // when the scene is left: no key would ever end its note
     void stop();              // silent at once, as if nobody had played yet
@@ -87,6 +88,7 @@ private:
     const MidiChannels& channels;
     PlayedValues& played;
 
+    bool latches = false;        // as last followed: its notes have no key that ends them
     std::vector<Key> keys;       // down or sustained, in the order of their strikes
     std::optional<int> last_key; // where a glide begins
     VoicePool pool;

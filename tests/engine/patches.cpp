@@ -558,4 +558,15 @@ TEST(Patches, PastedPartsSoundAsWhereTheyWere)
     clipboard.copy(Clipboard::oscillator, 0, 1);
     clipboard.paste(Clipboard::oscillator, 0, 0);
     EXPECT_EQ(player.key_now(), -1.f) << "nothing comes in";
+    player.synth.release_note(0, 60, 0);
+
+    // A latched note ends with the mode of its scene.
+    player.set(b.osc[0].type, ot_sine);
+    player.set(b.polymode, pm_latch);
+    player.set(player.patch.scenemode, sm_dual);
+    EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+    clipboard.copy(Clipboard::whole_scene, 0, -1);
+    clipboard.paste(Clipboard::whole_scene, 1, -1);
+    player.play(0.1f);
+    EXPECT_EQ(player.synth.editor.voice_count, 0);
 }
