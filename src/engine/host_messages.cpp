@@ -55,10 +55,15 @@ void OvrinSynthesizer::automate_parameter(int id, float normalised, float way, b
              .is_due = is_due});
 }
 
+void OvrinSynthesizer::all_notes_off()
+{
+    receive({HostMessage::all_notes_off});
+}
+
 void OvrinSynthesizer::receive(const HostMessage& message)
 {
     await_patch();
-    late_messages.follow_pedals(message);
+    late_messages.follow(message);
     const AudioGate::Running running(gate, renders_offline);
     if (!running) return late_messages.add(message);
     receive_running(message);
@@ -95,7 +100,7 @@ void OvrinSynthesizer::carry_out(const HostMessage& message)
         return touch_key(number, int(value));
     case HostMessage::controller:
         controllers.move(channel, number, int(value));
-        if (number == midi_controller::sustain)
+        if (message.is_pedal())
             for (ScenePlayer& player : players) player.release_sustained();
         return;
     case HostMessage::pressure:
@@ -104,5 +109,7 @@ void OvrinSynthesizer::carry_out(const HostMessage& message)
         return controllers.bend(channel, int(value));
     case HostMessage::automation:
         return parameters.automate_parameter(number, value, way, is_due);
+    case HostMessage::all_notes_off:
+        return finish_playing();
     }
 }

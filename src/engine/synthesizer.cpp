@@ -131,13 +131,6 @@ void OvrinSynthesizer::read_tempo()
     storage.follow_tempo(time_data.tempo);
 }
 
-void OvrinSynthesizer::all_notes_off()
-{
-    const AudioGate::Running running(gate);
-    late_messages.drop_notes();
-    if (running) finish_playing();
-}
-
 void OvrinSynthesizer::finish_playing()
 {
     controllers.release_pedals();

@@ -54,7 +54,6 @@ public:
     void set_samplerate(float) override;
     void set_processing(bool active) override;
     void update_tempo() override;
-    void all_notes_off() override;
     bool is_halted() const { return gate.is_halted() || patches.is_silent(); } // while a patch is replaced
 
     // ---- What the host says between two blocks (host_messages.cpp)
@@ -64,6 +63,7 @@ public:
     void channel_controller(int channel, int controller, int value) override;
     void channel_aftertouch(int channel, int value) override;
     void pitch_bend(int channel, int value) override;
+    void all_notes_off() override;
     void automate_parameter(int synth_id, float normalised, float way = 1.f, bool is_due = false) override;
 
     // ---- The patch

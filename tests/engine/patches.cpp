@@ -45,6 +45,18 @@ void await_patch(Player& player, const std::string& name)
     }
     ASSERT_EQ(player.patch.name, name);
 }
+
+// act: what the host says while the engine stands still for the project.
+template <class Act>
+void load_meanwhile(Player& player, const std::vector<std::byte>& project, const Act& act)
+{
+    std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
+    std::thread window([&] { player.synth.load_state(project); });
+    while (!player.synth.is_halted()) std::this_thread::yield();
+    act();
+    lock.unlock();
+    window.join();
+}
 }
 
 TEST(PatchThreads, LoadWhileNotesSound)
@@ -126,20 +138,46 @@ TEST(PatchThreads, WheelsMoveDuringALoad)
     player.synth.pitch_bend(0, 8191);
     const auto state = player.synth.save_state();
     player.patch.name = "Another";
-    std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
-    std::thread window([&] { player.synth.load_state(state); });
-    while (!player.synth.is_halted()) std::this_thread::yield();
-    player.synth.pitch_bend(0, 0);
-    player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
-    player.synth.play_note(0, 60, 100, 0.f);
-    player.synth.poly_aftertouch(0, 60, 127);
-    lock.unlock();
-    window.join();
+    load_meanwhile(player, state, [&] {
+        player.synth.pitch_bend(0, 0);
+        player.synth.automate_parameter(player.patch.scene[0].octave.id, 1.f);
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.synth.poly_aftertouch(0, 60, 127);
+    });
     player.play(0.1f);
     EXPECT_NEAR(player.key_now(), 96.f + depth, 0.01f);
 }
 
-// Patches on disk are whole, whatever happens while they are saved.
+// Notes go on under a project that turns out to be damaged.
+TEST(PatchThreads, NoLoadKeepsANoteFromItsEnd)
+{
+    constexpr int pedal = 64;
+    Player player;
+    const auto strike = [&] {
+        player.synth.play_note(0, 60, 100, 0.f);
+        player.synth.release_note(0, 60, 0);
+    };
+    player.synth.channel_controller(0, pedal, 127);
+    strike();
+    load_meanwhile(player, {}, [&] {
+        for (int channel = 0; channel < 16; ++channel)
+            for (int controller = 70; controller < 90; ++controller)
+                player.synth.channel_controller(channel, controller, 0);
+        player.synth.channel_controller(0, pedal, 0);
+    });
+    EXPECT_EQ(player.key_now(), -1.f) << "the pedal went up, after many others";
+
+    player.synth.channel_controller(0, pedal, 127);
+    strike();
+    load_meanwhile(player, {}, [&] {
+        player.synth.channel_controller(1, pedal, 127);
+        player.synth.all_notes_off();
+    });
+    EXPECT_EQ(player.key_now(), -1.f) << "all notes off";
+    strike();
+    EXPECT_EQ(player.key_now(), -1.f) << "and all pedals up";
+}
+
 TEST(PatchThreads, PedalsHoldWhatIsStruckDuringALoad)
 {
     constexpr int down = 127, up = 0, key = -1; // struck and released
@@ -171,14 +209,8 @@ TEST(PatchThreads, PedalsHoldWhatIsStruckDuringALoad)
                 }
             };
             act(c.before);
-            if (is_halted) {
-                std::unique_lock lock(player.synth.storage.engine_mutex); // which the load needs, too
-                std::thread window([&] { player.synth.load_state(state); });
-                while (!player.synth.is_halted()) std::this_thread::yield();
-                act(c.meanwhile);
-                lock.unlock();
-                window.join();
-            }
+            if (is_halted)
+                load_meanwhile(player, state, [&] { act(c.meanwhile); });
             else {
                 player.synth.patches.request(index_of(player, "Next"));
                 act(c.meanwhile);
@@ -190,6 +222,7 @@ TEST(PatchThreads, PedalsHoldWhatIsStruckDuringALoad)
         }
 }
 
+// Patches on disk are whole, whatever happens while they are saved.
 TEST(PatchThreads, SaveWhileWavetablesAndPatchesArrive)
 {
     Player player;
