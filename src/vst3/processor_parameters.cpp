@@ -91,8 +91,12 @@ tresult PLUGIN_API OvrinVst3Processor::setParamNormalized(ParamID id, ParamValue
     if (std::isnan(value)) return kInvalidArgument;
     if (is_midi_param(id)) return kResultOk; // blocks bring the controllers: there is nothing to wait for
     if (echoes.is_held(id)) return kResultOk;
-    if (!echoes.is_automated(id)) synthesizer->host_parameters().set_parameter01(int(id), float(value));
-    // Also after an automated type: with no window open, nobody else tells the host what that has changed.
+    HostParameters& parameters = synthesizer->host_parameters();
+    if (!echoes.is_automated(id))
+        parameters.set_parameter01(int(id), float(value));
+    else if (parameters.turn_of(int(id)) == HostParameters::turns - 1)
+        return kResultOk; // as hosts say many times a second
+    // An automated type gives others their names: with no window open, nobody else tells the host.
     synthesizer->finish_type_changes();
     announceNews();
     return kResultOk;

@@ -126,13 +126,17 @@ TEST_F(FrontEnd, TellsTheHostOfNewNamesAndValues)
     processor.setParamNormalized(0, 0.5); // works without an editor too
     EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamTitlesChanged));
 
-    // Also where the host's window only hears what automation did.
+    // Also where the host's window only hears what automation did to a type. It hears of most others all the
+    // time, and that must cost nothing.
+    constexpr int type = 7, cutoff = 0;
     Call call(0);
-    call.changes.add(0, 0, 0.25);
+    for (const int id : {type, cutoff}) call.changes.add(id, 0, 0.25);
     processor.process(call.data);
     engine->take_notes();
     engine->patch_changed = true;
-    processor.setParamNormalized(0, 0.25);
+    processor.setParamNormalized(cutoff, 0.25);
+    EXPECT_EQ(handler.take(), "");
+    processor.setParamNormalized(type, 0.25);
     EXPECT_EQ(engine->take_notes(), "");
     EXPECT_EQ(handler.take(), "restart " + std::to_string(kParamValuesChanged));
 }
