@@ -426,6 +426,25 @@ TEST(Patches, DamagedFilesLeaveTheSoundAlone)
     }
 }
 
+TEST(Patches, DamagedNumbersLetNotesEnd)
+{
+    for (const bool in_routing : {false, true}) {
+        Player player;
+        Parameter& release = player.patch.scene[0].adsr[0].release;
+        if (in_routing)
+            player.patch.scene[0].modulation_voice = {{ms_velocity, release.scene_index, -1e38f}};
+        else
+            release.value.f = -1e38f;
+        const auto project = player.synth.save_state();
+        player.patch.name = "Another";
+        player.synth.load_state(project);
+        player.synth.play_note(0, 60, 100, 0.f);
+        EXPECT_NEAR(player.key_now(), 60.f, 0.01f);
+        player.synth.release_note(0, 60, 0);
+        EXPECT_EQ(player.key_now(), -1.f) << in_routing;
+    }
+}
+
 TEST(Patches, StayInTheUsersFolder)
 {
     Player player;

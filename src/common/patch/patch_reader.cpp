@@ -27,10 +27,13 @@ bool has_value(const std::optional<int>& attribute, int value)
     return attribute && *attribute == value;
 }
 
+constexpr float largest = 1e9f; // beyond, sums are no numbers, and a note's release may have no end
+
 std::optional<float> finite_attribute(const TiXmlElement& element, const char* name)
 {
     const auto number = xml::float_attribute(element, name);
-    return number && std::isfinite(float(*number)) ? std::optional(float(*number)) : std::nullopt;
+    if (!number || !std::isfinite(float(*number))) return std::nullopt;
+    return std::clamp(float(*number), -largest, largest);
 }
 
 template <class Int> void read_int(Int& field, const TiXmlElement& element, const char* name)
@@ -190,12 +193,12 @@ private:
             if (takes_float)
                 value.f = *number;
             else // the parameter became an integer in a later revision
-                value.i = int(std::clamp(*number, -1e9f, 1e9f));
+                value.i = int(*number);
         }
         else if (const auto number = xml::int_attribute(element, "value")) {
             // Parameters of the effect collection change their kind with the first block, and keep this word.
             value.i = *number;
-            if (takes_float && !std::isfinite(value.f)) value = parameter.default_value;
+            if (takes_float && !(std::abs(value.f) <= largest)) value = parameter.default_value;
             // Some old versions took the float of a still older one for the integer that it had become.
             if (parameter.control_type == ct_pitch_bend_range && *number > 255)
                 value.i = int(std::min(std::max(0.f, std::bit_cast<float>(*number)), 255.f));
