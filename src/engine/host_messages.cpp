@@ -65,31 +65,32 @@ void OvrinSynthesizer::receive(const HostMessage& message)
     await_patch();
     late_messages.follow(message);
     const AudioGate::Running running(gate, renders_offline);
-    if (!running) return late_messages.add(message);
-    receive_running(message);
-}
-
-// In a call that keeps the engine from standing still: nothing may wait for that here.
-void OvrinSynthesizer::receive_running(const HostMessage& message)
-{
-    // The next patch will play the keys that go down while it is on its way.
-    if (message.is_key() && patches.is_changing()) return late_messages.add(message);
+    if (!running || is_for_next_patch(message)) return late_messages.add(message);
     const std::lock_guard lock(storage.engine_mutex);
     catch_up();
     carry_out(message);
 }
 
-// Before anything newer. Keys wait on while the sound fades out for another patch.
+// It will play the keys that go down while it is on its way.
+bool OvrinSynthesizer::is_for_next_patch(const HostMessage& message) const
+{
+    return message.is_key() && patches.is_changing();
+}
+
+// Before anything newer, in a call that keeps the engine from standing still.
 void OvrinSynthesizer::catch_up()
 {
     finish_stopping();
     controllers.follow_mpe_switch();
     if (late_messages.empty()) return;
-    late_messages.take().each([this](const HostMessage& message) { receive_running(message); });
+    const std::lock_guard lock(storage.engine_mutex);
+    late_messages.take().each([this](const HostMessage& message) { carry_out(message); });
 }
 
 void OvrinSynthesizer::carry_out(const HostMessage& message)
 {
+    // Another patch may have been chosen just now: what ends a note waits with what begins it.
+    if (is_for_next_patch(message)) return late_messages.add(message);
     const auto [kind, channel, number, value, detune, way, is_due] = message;
     switch (kind) {
     case HostMessage::press:

@@ -111,7 +111,7 @@ private:
 
     // host_messages.cpp
     void receive(const HostMessage&);
-    void receive_running(const HostMessage&);
+    bool is_for_next_patch(const HostMessage&) const;
     void catch_up();
     void carry_out(const HostMessage&);
 

@@ -176,6 +176,17 @@ TEST(PatchThreads, NoLoadKeepsANoteFromItsEnd)
     EXPECT_EQ(player.key_now(), -1.f) << "all notes off";
     strike();
     EXPECT_EQ(player.key_now(), -1.f) << "and all pedals up";
+
+    for (const char* name : {"Next", "Present"}) save_octave(player, name, 0);
+    load_meanwhile(player, {}, [&] { player.synth.play_note(0, 60, 100, 0.f); });
+    std::unique_lock window(player.synth.storage.engine_mutex);
+    auto release = std::async(std::launch::async, [&] { player.synth.release_note(0, 60, 0); });
+    release.wait_for(std::chrono::milliseconds(20));
+    player.synth.patches.request(index_of(player, "Next"));
+    window.unlock();
+    release.wait();
+    await_patch(player, "Next");
+    EXPECT_EQ(player.key_now(), -1.f) << "another patch was chosen in the same moment";
 }
 
 TEST(PatchThreads, PedalsHoldWhatIsStruckDuringALoad)
