@@ -1,7 +1,6 @@
 #include "effectsbank/effect_controls.h"
 
 #include "common/effects/collection/registry.h"
-#include "common/effects/effect_types.h"
 #include "effectsbank/host_parameters.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/effects/effect_slot.h"
+#include "common/effects/effect_types.h"
 
 #include <array>
 #include <optional>
@@ -15,6 +16,7 @@ public:
     explicit EffectControls(FxStorage& slot) : slot(slot) {}
 
     int type() const { return slot.type.value.i; }
+    int latency(float samplerate) const { return effect_latency(slot, samplerate); }
     void choose(int type); // with its own settings
 
     // Of a type with members, the first place chooses one, which then comes with its own settings.

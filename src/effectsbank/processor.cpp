@@ -169,6 +169,12 @@ void OvrinfxAudioProcessor::takeChanges(const ChangedParameters& automated)
         if (switched) controls.set_features(place, featureBits(place));
         if (switched || changed[Layout::values + place]) controls.set_position(place, taken[place]);
     }
+    followChange();
+}
+
+void OvrinfxAudioProcessor::followChange()
+{
+    effectLatency = controls.latency(storage.samplerate);
     soundIsBehind = true;
     ++controlRevision;
 }
@@ -195,8 +201,7 @@ void OvrinfxAudioProcessor::choose(const Choice& choice)
         show(Layout::values + place, position.value_or(controls[place].get_value_normalized()));
     }
     sounding.request(controls.setting());
-    soundIsBehind = true;
-    ++controlRevision;
+    followChange();
 }
 
 void OvrinfxAudioProcessor::show(int parameter, float position)
@@ -280,7 +285,7 @@ void OvrinfxAudioProcessor::prepareToPlay(double samplerate, int)
     cutter.clear();
     sounding.finish();
     sounding.follow_samplerate();
-    effectLatency = sounding.latency();
+    effectLatency = controls.latency(storage.samplerate);
 }
 
 void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
@@ -292,7 +297,6 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
     readTempo();
     followControls();
 
-    const int known_latency = latency();
     const auto side_chain = getBusBuffer(buffer, true, 1);
     const int sides = side_chain.getNumChannels();
     cutter.process({.left = buffer.getWritePointer(0),
@@ -301,8 +305,9 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
                     .side_right = sides > 0 ? side_chain.getReadPointer(std::min(1, sides - 1)) : nullptr},
                    buffer.getNumSamples(), storage.audio_in_non_os,
                    [&](float* left, float* right) { playBlock(left, right, is_on); });
-    effectLatency = sounding.latency();
-    if (latency() != known_latency) news.set(Layout::type); // for the host to come by and ask
+    const int late = latency(), unknown = late != knownLatency ? late : 0;
+    if (std::exchange(unknownLatency, unknown) != unknown && unknown)
+        news.set(Layout::type); // for the host to come by and ask
 }
 
 void OvrinfxAudioProcessor::readTempo()

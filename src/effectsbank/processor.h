@@ -94,6 +94,7 @@ private:
     template <class Work> void change(Work&&);
     void takeChanges(const ChangedParameters& automated = {});
     void choose(const Choice&);
+    void followChange(); // of the controls
     void show(int parameter, float position);
     void tellHost(const ChangedParameters&);
     int featureBits(int place) const;
@@ -111,7 +112,9 @@ private:
     ChangedParameters untold;                                // that changed on our side
     bool soundIsBehind = false;                              // the controls have changed since
 
-    std::atomic<int> controlRevision{0}, effectLatency{0};
+    std::atomic<int> controlRevision{0};
+    std::atomic<int> effectLatency{0};          // of the chosen effect, which may still have to be built
+    int unknownLatency = 0;                     // to the host, as of the last buffer; 0: it knows
     std::atomic<bool> startsAnew{false};        // nothing of the last buffer is to be heard
     std::atomic<bool> hasPlayed{false};         // since the window asked
     ChangedParameters automated, news, gliding; // the audio thread's own. The last: with values in between

@@ -134,6 +134,16 @@ TEST_F(EffectsBankHost, HearsOfALatencyOnTheThreadOfItsWindows)
     EXPECT_EQ(latency, BLOCK_SIZE + 128);
 }
 
+// An export may begin right after the load.
+TEST_F(EffectsBankHost, KnowsTheLatencyOfAProjectAtOnce)
+{
+    play(64, {{Layout::type, double(fxt_conditioner - 1) / (n_fx_types - 2)}});
+    OfflineHost reopened(EFFECTS_BANK);
+    reopened.load_state(host.state());
+    const FUnknownPtr<IAudioProcessor> sound(&reopened.instance());
+    EXPECT_EQ(sound->getLatencySamples(), BLOCK_SIZE + 128);
+}
+
 // It would stop the sound and start it again.
 TEST_F(EffectsBankHost, IsNotToldOfALatencyThatItHasAskedFor)
 {

@@ -70,6 +70,18 @@ TEST(EffectsBankSound, PassesWithTheSameLatencyWhileBypassed)
     }
 }
 
+// The first buffer tells, whatever was chosen while nothing played.
+TEST(EffectsBankSound, CallsTheHostForALatencyThatItDoesNotKnow)
+{
+    for (const int next : {fxt_conditioner, fxt_eq}) {
+        Bank bank(fxt_conditioner);
+        bank.bank.knownLatency = bank.bank.latency(); // it has asked
+        bank.bank.resetFxType(next);
+        bank.play(64);
+        EXPECT_EQ(bank.bank.takeNews().any(), next == fxt_eq);
+    }
+}
+
 TEST(EffectsBankSound, KeepsItsTimesAtAnotherRate)
 {
     Bank used(fxt_chorus), fresh;

@@ -29,6 +29,10 @@ constinit const EffectDescription CombulatorEffect::description = {
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f}},
     },
     .headings = {{"Input", 1}, {"Combs", 5}, {"Mix", 17}, {"Output", 25}},
+    .latency = [](std::span<const Parameter>, float samplerate) {
+        constexpr float colouring = 42e-6f; // seconds that the tone's low-pass takes, where it is highest
+        return LateMix::resampling + int(colouring * samplerate);
+    },
 };
 // clang-format on
 
@@ -85,12 +89,6 @@ void CombulatorEffect::process(float* left, float* right)
     colour(wet[0], wet[1]);
     output.set(limited_value(mix), latency());
     output.process(wet[0], wet[1], left, right);
-}
-
-int CombulatorEffect::latency() const
-{
-    constexpr float colouring = 42e-6f; // seconds that the tone's low-pass takes, where it is highest
-    return LateMix::resampling + int(colouring * storage->samplerate);
 }
 
 void CombulatorEffect::add_noise(float* left, float* right)

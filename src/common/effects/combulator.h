@@ -19,7 +19,6 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    int latency() const override;
 
 private:
     enum Parameters

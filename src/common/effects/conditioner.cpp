@@ -27,6 +27,7 @@ constinit const EffectDescription ConditionerEffect::description = {
     },
     .headings = {{"EQ", 1}, {"Stereo", 7}, {"Limiter", 13}, {"Output", 27}},
     .meters = {{EffectMeter::stereo_level, 15}, {EffectMeter::gain_reduction, 17}, {EffectMeter::stereo_level, 19}},
+    .latency = [](std::span<const Parameter>, float) { return blocks_ahead * BLOCK_SIZE; },
 };
 // clang-format on
 

@@ -17,7 +17,6 @@ public:
     void process(float* left, float* right) override;
     void process_controls_only() override; // the limiter recovers
     int ringout_blocks() const override { return 100; }
-    int latency() const override { return blocks_ahead * BLOCK_SIZE; }
 
 private:
     enum Parameters

@@ -38,6 +38,7 @@ struct EffectDescription
     std::initializer_list<EffectHeading> headings = {};
     std::initializer_list<EffectMeter> meters = {};
     void (*adjust)(std::span<Parameter>) = nullptr; // what the table can't say of the parameters
+    int (*latency)(std::span<const Parameter>, float samplerate) = nullptr; // samples; null: none
 
     // For a type that holds many effects behind one slot. Its first parameter, which `parameters` declares as
     // a choice, names the member; this function declares the others (label, control type, range, default,
@@ -86,7 +87,7 @@ public:
     virtual int ringout_blocks() const { return never; }    // how long it is heard after its input
     virtual int fading_blocks() const { return 1; }         // the last of them: it fades out
     virtual bool sounds_by_itself() const { return false; } // it may at any time, so it doesn't rest
-    virtual int latency() const { return 0; }               // samples that all its sound comes late
+    int latency() const;                                    // samples that all its sound comes late
 
 protected:
     // The value of this block.

@@ -89,6 +89,17 @@ const EffectDescription* effect_description(int type)
     return type_of(type).description;
 }
 
+int effect_latency(const FxStorage& slot, float samplerate)
+{
+    const EffectDescription* type = effect_description(slot.type.value.i);
+    return type && type->latency ? type->latency(std::span(slot.p), samplerate) : 0;
+}
+
+int Effect::latency() const
+{
+    return effect_latency(*slot, storage->samplerate);
+}
+
 std::unique_ptr<Effect> create_effect(int type, SoundContext* storage, FxStorage* slot,
                                       const ParameterValue* values, int member)
 {

@@ -27,6 +27,7 @@ constinit const EffectDescription ResonatorEffect::description = {
         {mix, "Mix", ct_percent, {.row = 7, .value = 1.f, .is_default = true}},
     },
     .headings = {{"Band 1", 1}, {"Band 2", 9}, {"Band 3", 17}, {"Output", 25}},
+    .latency = [](std::span<const Parameter>, float) { return LateMix::resampling; },
 };
 // clang-format on
 

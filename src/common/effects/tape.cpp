@@ -38,6 +38,10 @@ constinit const EffectDescription TapeEffect::description = {
         for (int parameter : {gap, spacing, thickness}) p[parameter].dynamic_deactivation = &follows_speed;
         for (int parameter : {amount, variance}) p[parameter].dynamic_deactivation = &follows_depth;
     },
+    .latency = [](std::span<const Parameter> p, float samplerate) {
+        return (p[drive].deactivated ? 0 : LateMix::resampling) +
+               (p[speed].deactivated ? 0 : TapeLossFilter::latency(samplerate));
+    },
 };
 // clang-format on
 
@@ -100,10 +104,5 @@ void TapeEffect::process(float* left, float* right)
 
     output.set(limited_value(mix), latency());
     output.process(wet_left, wet_right, left, right);
-}
-
-int TapeEffect::latency() const
-{
-    return (is_on(drive) ? LateMix::resampling : 0) + (is_on(speed) ? loss.latency() : 0);
 }
 }

@@ -20,7 +20,6 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    int latency() const override;
     // Worn tape hisses, but not for ever after a song.
     int ringout_blocks() const override { return 3 * fading_blocks(); }
     int fading_blocks() const override { return int(storage->samplerate) / BLOCK_SIZE; }

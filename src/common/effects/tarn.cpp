@@ -16,6 +16,7 @@ constinit const EffectDescription TARNEffect::description = {
         {mix, "Mix", ct_percent, {.row = 3, .value = 1.f, .is_default = true}},
     },
     .headings = {{"Truculate", 1}, {"Output", 9}},
+    .latency = [](std::span<const Parameter>, float) { return LateMix::resampling; },
 };
 // clang-format on
 

@@ -18,7 +18,6 @@ public:
 
     void init() override;
     void process(float* left, float* right) override;
-    int latency() const override { return LateMix::resampling; }
 
 private:
     enum Parameters

@@ -12,10 +12,15 @@ using std::numbers::pi;
 
 namespace tarndsp
 {
+int TapeLossFilter::latency(double samplerate)
+{
+    return std::min(int(24. * samplerate / 44100.), max_order / 2);
+}
+
 void TapeLossFilter::prepare(double rate)
 {
     samplerate = rate;
-    order = 2 * std::min(int(24. * samplerate / 44100.), max_order / 2);
+    order = 2 * latency(samplerate);
     for (History& channel : history) std::fill_n(channel, std::size(channel), 0.f);
     head_bump.restart();
     fade = 0;

@@ -20,7 +20,7 @@ public:
     void prepare(double samplerate);
     void set_params(const Settings& wanted) { settings = wanted; }
     void process(float* left, float* right);
-    int latency() const { return order / 2; } // samples
+    static int latency(double samplerate); // samples
 
 private:
     static constexpr int max_order = 432; // for rates up to 396 kHz
