@@ -345,6 +345,22 @@ TEST_F(HostWindows, ShowTheSynthesizer)
     host.close();
 }
 
+// Ardour keeps them at least as large, until it hears of a smaller one that can't be resized.
+TEST_F(HostWindows, BecomeSmallerThanTheyWereOpened)
+{
+    EditListener handler;
+    const auto processor = synthesizer_for(handler);
+    processor->instrument()->set_host_name("Ardour");
+    HostWindow host(display, loop, processor->createView(Vst::ViewType::kEditor));
+    host.smallestWidth = 904;
+    ASSERT_TRUE(loop.runUntil([&] { return host.smallestWidth < 904; }));
+    EXPECT_EQ(host.size(), juce::Point(904, 569));
+    EXPECT_EQ(host.view->canResize(), kResultTrue);
+    open_editor().setZoom(75.f);
+    EXPECT_TRUE(loop.runUntil([&] { return host.size() == juce::Point(678, 426); }));
+    processor->terminate();
+}
+
 TEST_F(HostWindows, HaveTheMessagesOfTheirInstanceWhereTheUserIs)
 {
     EditListener handler;

@@ -156,8 +156,12 @@ public:
     {
         ++timesAsked;
         if (hasFixedSize) return kResultFalse;
+        if (smallestWidth && view->canResize() != kResultTrue) {
+            smallestWidth = size->getWidth();
+            return view->onSize(size);
+        }
         if (tellsSizes)
-            resize(size->getWidth(), keepsHeight ? keepsHeight : size->getHeight());
+            resize(std::max(size->getWidth(), smallestWidth), keepsHeight ? keepsHeight : size->getHeight());
         else
             XResizeWindow(display, window, unsigned(size->getWidth()), unsigned(size->getHeight()));
         return kResultOk;
@@ -194,7 +198,7 @@ public:
     IPlugView* view;
     ::Window window = 0;
     bool hasFixedSize = false, tellsSizes = true;
-    int keepsHeight = 0, timesAsked = 0;
+    int smallestWidth = 0, keepsHeight = 0, timesAsked = 0;
 };
 
 // Real windows, with a mouse and keys that the X server knows nothing of.

@@ -155,6 +155,7 @@ public:
     float zoom() const override { return zoomFactor / 100.f * limits.screenScale; }
     void screenScaled(float scale) override;
     bool constrainWindow(int& width, int& height) const override;
+    juce::Point<int> smallestWindow() const override;
     void windowResized(int width, int height) override;
     bool keyPressed(const juce::KeyPress&) override;
     bool isInterestedInFileDrag(const juce::StringArray&) override;

@@ -131,6 +131,12 @@ bool OvrinGUIEditor::constrainWindow(int& width, int& height) const
     return true;
 }
 
+juce::Point<int> OvrinGUIEditor::smallestWindow() const
+{
+    if (!synth.host_name().starts_with("Ardour")) return {}; // others might never resize it again
+    return limits.windowSize(float(limits.minimumZoom));
+}
+
 void OvrinGUIEditor::windowResized(int width, int height)
 {
     if (UserDefaults::get(synth.storage, preferences::drag_resize))

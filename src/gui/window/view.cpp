@@ -147,6 +147,7 @@ public:
         hostWindow = parent;
         window = std::make_unique<Window>(openContent(), size(), parent);
         followScreen();
+        isNew = true;
         startTimer(rest_time);
         return kResultOk;
     }
@@ -171,7 +172,7 @@ public:
 
     tresult PLUGIN_API canResize() override
     {
-        return kResultTrue;
+        return isFixed ? kResultFalse : kResultTrue;
     }
     tresult PLUGIN_API checkSizeConstraint(ViewRect* proposed) override
     {
@@ -186,6 +187,7 @@ public:
     tresult PLUGIN_API onSize(ViewRect* given) override
     {
         if (!given) return kInvalidArgument;
+        if (isFixed) return kResultOk; // the host keeps its window
         hostHasResized = true;
         const juce::Point<int> new_size(given->getWidth(), given->getHeight());
         if (new_size != size()) openContent().windowResized(new_size.x, new_size.y);
@@ -266,10 +268,24 @@ private:
     void timerCallback() override
     {
         followScreen();
+        if (std::exchange(isNew, false)) return allowSmallerWindow();
         if (!hasStrip || juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown()) return;
         hasStrip = false;
         keptByHost = window->sizeInPixels();
         handleAsyncUpdate();
+    }
+
+    // Ardour makes no window smaller than it was opened, unless it has heard of a smaller one that can't be
+    // resized.
+    void allowSmallerWindow()
+    {
+        const auto smallest = content->smallestWindow();
+        if (!frame || smallest.isOrigin()) return;
+        const IPtr<View> alive(this); // whatever the host does meanwhile
+        ViewRect wanted(0, 0, smallest.x, smallest.y);
+        isFixed = true;
+        frame->resizeView(this, &wanted);
+        isFixed = false;
     }
 
     void handleAsyncUpdate() override
@@ -296,6 +312,8 @@ private:
     float scale = 1.f;                    // of the screen
     float toldScale = 0.f;                // by the host; 0: nothing yet
     bool hostHasResized = false;          // since it was last asked to
+    bool isNew = false;                   // the window
+    bool isFixed = false;                 // as the host is told
     bool hasStrip = false;                // that the content leaves empty
     static constexpr int rest_time = 300; // ms, after which a drag of the window's corner has ended
     juce::Point<int> keptByHost;

@@ -23,6 +23,9 @@ public:
     // The host proposes a size, in pixels. False: the host shall keep the window as it is.
     virtual bool constrainWindow(int& width, int& height) const = 0;
 
+    // In pixels, where the host has to hear of it before it makes the window smaller than it was opened.
+    virtual juce::Point<int> smallestWindow() const { return {}; }
+
     // The host has given the window another size than that of the content. The content may take another zoom.
     virtual void windowResized(int width, int height) = 0;
 
