@@ -358,6 +358,9 @@ TEST_F(HostWindows, BecomeSmallerThanTheyWereOpened)
     EXPECT_EQ(host.view->canResize(), kResultTrue);
     open_editor().setZoom(75.f);
     EXPECT_TRUE(loop.runUntil([&] { return host.size() == juce::Point(678, 426); }));
+    ViewRect own(0, 0, 678, 426);
+    host.view->checkSizeConstraint(&own);
+    EXPECT_EQ(own.getWidth(), 678) << "Qtractor asks about the size that it was asked for";
     processor->terminate();
 }
 

@@ -179,6 +179,8 @@ public:
         if (!proposed) return kInvalidArgument;
         int width = proposed->getWidth(), height = proposed->getHeight();
         if (!openContent().constrainWindow(width, height)) return kResultFalse;
+        if (size() == juce::Point(proposed->getWidth(), proposed->getHeight()))
+            return kResultTrue; // as large as we asked for: rounded down
         proposed->right = proposed->left + width;
         proposed->bottom = proposed->top + height;
         return kResultTrue;
