@@ -214,6 +214,7 @@ private:
     // False without a change when another patch has come: it was meant for the one on show.
     bool changeShownPatch(const std::function<void()>& change) const;
     void requestForShownPatch(const std::function<void()>& request); // which the engine carries out
+    void switchOnEmptySlot(int slot);
 
     // ---- Modulation (modulation_display.cpp)
     COvrinSlider::Modulation modulationOf(int parameter) const;

@@ -206,8 +206,19 @@ void OvrinGUIEditor::requestOscillator(int type, const TiXmlElement& settings)
     });
 }
 
+// Hardly anybody sees that an empty slot is switched off. What the user puts there shall be heard.
+void OvrinGUIEditor::switchOnEmptySlot(int slot)
+{
+    const OvrinPatch& patch = synth.storage.get_patch();
+    const Subject switches = subjectAt(patch.fx_disable.id);
+    const int off = patch.fx_disable.value.i, others = off & ~(1 << slot);
+    if (showsPresentPatch() && patch.fx[slot].type.value.i == fxt_off && off != others)
+        edit(switches, patch.fx_disable.normalized({.i = others}));
+}
+
 void OvrinGUIEditor::requestEffect(int slot, const EffectSetting& setting)
 {
+    switchOnEmptySlot(slot);
     requestForShownPatch([&] { synth.effects[slot].request(setting); });
 }
 
@@ -251,6 +262,8 @@ void OvrinGUIEditor::moveFxSlot(int source, int target, FxMove move)
 {
     const auto is_slot = [](int slot) { return slot >= 0 && slot < n_fx_slots; };
     if (!is_slot(source) || !is_slot(target)) return;
+    switchOnEmptySlot(target);
+    if (move == FxMove::swap) switchOnEmptySlot(source);
     if (!changeShownPatch([&] { synth.effects.reorder_fx(source, target, move); })) return;
     auto& effects = chosen->effects;
     const ChosenSnapshot replaced = std::exchange(effects[target], effects[source]);

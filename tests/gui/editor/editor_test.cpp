@@ -597,10 +597,16 @@ TEST_F(Editor, ChoosesAndSwitchesEffects)
     click(second_insert, juce::ModifierKeys::rightButtonModifier);
     EXPECT_EQ(patch.fx_disable.value.i, 2);
     EXPECT_THAT(heard, HasSubstr("begin " + std::to_string(id)));
+    click(next_preset);
+    EXPECT_EQ(patch.fx_disable.value.i, 2);
+    patch.fx_disable.value.i = 2 | 1 << 6; // this one is empty
     editor->moveFxSlot(1, 6, FxMove::move);
+    EXPECT_EQ(patch.fx_disable.value.i, 2) << "what comes into an empty slot is heard";
     synth.process();
     editor->runIdleCycle();
     EXPECT_EQ(editor->chosenEffect().name, "");
+    editor->moveFxSlot(1, 6, FxMove::swap); // back, by the empty one
+    EXPECT_EQ(patch.fx_disable.value.i, 0);
 }
 
 TEST_F(Editor, OpensTheEnvelopeOfTheModulatorOnShow)

@@ -166,6 +166,7 @@ TEST_F(LateEdits, LeaveAPatchAloneThatIsNotOnShow)
         editor.runIdleCycle();
         editor.showMsegEditor(); // where there is one
         synth.patches.request_file(FACTORY_DATA "patches_factory/Pads/Glass Choir.fxp");
+        patch.fx_disable.value.i = patch.fx_disable.max_value.i; // what comes into an empty slot is heard
         const auto loaded = synth.save_state();
         edit();
         EXPECT_TRUE(synth.save_state() == loaded) << what;
