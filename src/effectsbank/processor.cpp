@@ -43,11 +43,13 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
         addParameter(parameters[index] = parameter);
         return parameter;
     };
+    const auto typed = juce::AudioParameterFloatAttributes().withValueFromStringFunction(
+        [](const juce::String& text) { return text.replaceCharacter(',', '.').getFloatValue(); });
     for (int place = 0; place < n_fx_params; ++place) {
         const juce::String number(place);
         add(new juce::AudioParameterFloat(juce::ParameterID("fx_parm_" + number, 1), "FX Parameter " + number,
                                           juce::NormalisableRange(0.f, 1.f),
-                                          controls[place].get_value_normalized()),
+                                          controls[place].get_value_normalized(), typed),
             Layout::values + place);
     }
     typeParameter = add(new FxTypeParameter, Layout::type);

@@ -161,6 +161,12 @@ TEST(EffectsBankParameters, OfANewTypeAreItsOwn)
     }
 }
 
+TEST(EffectsBankParameters, MayBeTypedWithADecimalComma)
+{
+    Bank bank;
+    EXPECT_EQ(bank.bank.getParameters()[Layout::values]->getValueForText("0,25"), 0.25f);
+}
+
 TEST(EffectsBankParameters, MemberOfTheCollectionBringsItsDefaults)
 {
     Bank bank(fxt_strandel);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -247,7 +248,7 @@ TEST(ParameterText, TypedValues)
                           {ct_amplitude, "-18", 0.5f},
                           {ct_amplitude, "-inf dB", 0},
                           {ct_fm_ratio, "1/4", 0.25f},
-                          {ct_fm_ratio, "1/16.5", 8, extended},
+                          {ct_fm_ratio, "1/16,5", 8, extended},
                           {ct_fm_ratio, "880", 16 + 12 / 4.3125f, absolute},
                           {ct_percent_unipolar_or_bipolar, "-50", 0.25f, extended},
                           {ct_compression_ratio, "1 : 4", 4},
@@ -359,8 +360,9 @@ TEST(ModulationText, TypedBack)
             parameter.set_value_normalized(0.45f);
             for (float depth : {0.3f, -0.2f}) {
                 const float plain = parameter.normalized_to_modulation_depth(depth);
-                const std::string text = parameter.get_modulation_display_text(
+                std::string text = parameter.get_modulation_display_text(
                     parameter.apply_extended_range(plain), false, Parameter::ModulationText::amount);
+                if (depth < 0.f) std::ranges::replace(text, '.', ','); // as people type it, too
                 bool valid = false;
                 const float typed = parameter.text_to_modulation_depth(text, valid);
                 EXPECT_TRUE(valid) << type << ": " << text;

@@ -1,5 +1,6 @@
 #include "common/base/numbers.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <limits>
@@ -66,6 +67,12 @@ std::optional<double> read_float(std::string_view text)
 {
     const auto number = read<double>(text);
     return number && std::isnan(*number) ? std::nullopt : number;
+}
+
+std::string with_decimal_point(std::string typed)
+{
+    std::ranges::replace(typed, ',', '.');
+    return typed;
 }
 
 std::string numbered(const char* stem, int number)

@@ -18,5 +18,7 @@ std::string stored_text(float);
 std::optional<int> read_int(std::string_view text);
 std::optional<double> read_float(std::string_view text); // "inf" counts, "nan" doesn't
 
+std::string with_decimal_point(std::string typed); // "0,5" -> "0.5", for what people type
+
 std::string numbered(const char* stem, int number); // "osc", 2 -> "osc2"
 std::string note_name(int note, int octave_offset); // note 60 with offset 1 is "C4"

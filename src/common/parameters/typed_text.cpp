@@ -124,7 +124,7 @@ bool Parameter::parse_text_to_value(const std::string& text, ParameterValue& out
 
     const Range range = float_range();
     const float rounding = 1e-4f * (range.max - range.min); // a limit is typed as it is shown
-    const auto number = typed_float(text);
+    const auto number = typed_float(with_decimal_point(text));
     if (!number || !(*number >= range.min - rounding && *number <= range.max + rounding)) return false;
     out.f = std::clamp(*number, range.min, range.max);
     return true;
@@ -190,9 +190,10 @@ std::optional<float> Parameter::typed_ratio(const std::string& text) const
 // Reads what ModulationText::amount writes.
 float Parameter::text_to_modulation_depth(const std::string& text, bool& valid) const
 {
-    auto number = read_float(from_number(text, "+-0123456789."));
-    if (control_type == ct_fm_ratio && extend_range && text.find('/') != text.npos) {
-        number = read_ratio(text); // "1/4" leads four down
+    const std::string typed = with_decimal_point(text);
+    auto number = read_float(from_number(typed, "+-0123456789."));
+    if (control_type == ct_fm_ratio && extend_range && typed.find('/') != typed.npos) {
+        number = read_ratio(typed); // "1/4" leads four down
         if (number && *number < 1.) number = -1. / *number;
     }
     const float depth = number ? normalized_depth_of(float(*number)) : std::nanf("");

@@ -64,8 +64,8 @@ TEST_F(ValueTypein, SetsAMacro)
         const char* text;
         float position; // below 0: refused
     } cases[] = {
-        {false, "25 %", 0.25f}, {false, "150", -1.f}, {false, "-50", -1.f},
-        {true, "-50", 0.25f},   {true, "-150", -1.f}, {true, "half", -1.f},
+        {false, "12,5 %", 0.125f}, {false, "150", -1.f}, {false, "-50", -1.f},
+        {true, "-50", 0.25f},      {true, "-150", -1.f}, {true, "half", -1.f},
     };
     for (const auto& c : cases) {
         patch.scene[0].modsources[ms_macro1]->set_bipolar(c.is_bipolar);

@@ -17,7 +17,7 @@ TEST_F(Menus, Tune)
 {
     const auto menu = [&] { return tuning_menu(editor, false); };
     loadScaleFile(editor, folder.write("five.scl", five_tones).string());
-    choose(menu(), "Remap A4 (MIDI note 69) directly to...", "432.5");
+    choose(menu(), "Remap A4 (MIDI note 69) directly to...", "432,5");
     EXPECT_THAT(text_of(menu()), testing::StartsWith(R"((Current tuning: Five <b>equal</b> tones)
 (Current keyboard mapping: Note 69 Retuned 440 to 432.500000)
 -

@@ -142,7 +142,7 @@ Question macro_value(OvrinGUIEditor& editor, int source)
             now,
             [&editor, subject = editor.subjectAt(id), source](const std::string& text) {
                 const bool is_bipolar = editor.synth.modulation.is_bipolar_modsource(source);
-                const auto percent = read_float(text);
+                const auto percent = read_float(with_decimal_point(text));
                 if (!percent || !(*percent >= (is_bipolar ? -100. : 0.) && *percent <= 100.)) return false;
                 const float typed = float(*percent / 100.);
                 editor.closeTypein();

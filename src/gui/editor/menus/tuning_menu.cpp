@@ -54,7 +54,7 @@ std::string name_of(const std::string& file)
 
 void remap(OvrinGUIEditor& editor, const std::string& text, const std::string& title)
 {
-    const double frequency = read_float(text).value_or(0.);
+    const double frequency = read_float(with_decimal_point(text)).value_or(0.);
     if (frequency <= 0. || frequency > 1e6)
         return editor.overlays().tell("Please enter a frequency in Hz.", title);
     Tunings::KeyboardMapping mapping = Tunings::mapping_for_note_frequency(60, 69, frequency);
