@@ -16,7 +16,7 @@ static void write_patch(const fs::path& text, const fs::path& data)
     OvrinPatch& patch = context->patch;
     patch.name = platform::path_to_utf8(text.stem());
     patch.category = platform::path_to_utf8(text.parent_path().filename());
-    patch.author = "Ovrin";
+    if (patch.category != "Init") patch.author = "Ovrin"; // what begins there is the user's
     read_patch_text(patch, platform::read_text(text).value(), data / "wavetables");
 
     const fs::path folder = data / "patches_factory" / text.parent_path().filename();

@@ -1,5 +1,6 @@
 #include "engine/synthesizer.h"
 
+#include "common/base/version.h"
 #include "common/storage/user_defaults.h"
 #include "engine/audio_gate.h"
 
@@ -22,7 +23,7 @@ OvrinSynthesizer::OvrinSynthesizer(const OvrinStorage::Folders& folders)
     patch.copy_global_values(patch.global_values());
     patch.name = patch.category = "Init";
     patch.comment.clear();
-    patch.author = "Ovrin Synth Team";
+    patch.author = program_maker;
 
     parameters.keep_first_values();
 }

@@ -9,7 +9,7 @@
 
 using namespace vst3;
 
-static const PFactoryInfo maker("Ovrin Synth Team", program_website, "", PFactoryInfo::kUnicode);
+static const PFactoryInfo maker(program_maker, program_website, "", PFactoryInfo::kUnicode);
 
 // Projects find the synthesizer by this id: it never changes.
 static const TUID synthesizer_id = INLINE_UID(0x8F1C5A3E, 0x27B94D60, 0xA4E3071D, 0xC95B62F8);

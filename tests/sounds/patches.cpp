@@ -77,6 +77,9 @@ TEST_P(Patches, AreReadyToPlay)
 
     each([&](int index) {
         const std::string category = patch.category, name = patch.name;
+        if (category == "Init") { // what is made from it is the user's
+            EXPECT_EQ(patch.author + patch.comment, "");
+        }
         const bool grows = category == "Effects", moves = grows || category == "Sequences";
         const bool has_pitch = !grows && category != "Percussion";
         const double held = grows ? 4. : 1.5;

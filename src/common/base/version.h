@@ -1,5 +1,7 @@
 #pragma once
 
+inline constexpr const char* program_maker = "Ovrin Synth Team"; // also of what a new instance plays
+
 // These come from the build's settings. The addresses may be empty.
 extern const char* const program_version;
 extern const char* const program_build_date; // "2026-12-31 at 23:59:59"

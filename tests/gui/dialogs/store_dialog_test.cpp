@@ -94,6 +94,7 @@ TEST_F(StoreDialog, TellsTheHostThatTheProjectHasChanged)
 
 TEST_F(StoreDialog, SignsWithTheUsersName)
 {
+    const std::string untouched = patch.author; // of a new instance
     const struct
     {
         const char *author, *comment, *user, *users_comment;
@@ -104,6 +105,8 @@ TEST_F(StoreDialog, SignsWithTheUsersName)
         {"Abe", "", "Bea", "Mine", "Bea", "Mine (Original patch by Abe)"},
         {"Abe", "", "Bea", "", "Bea", "Original patch by Abe"},
         {"Abe", "", "\xff", "", "Abe", ""}, // no text
+        {untouched.c_str(), "", "", "", "", ""},
+        {untouched.c_str(), "", "Bea", "", "Bea", ""},
     };
     for (const auto& c : cases) {
         patch.author = c.author, patch.comment = c.comment;

@@ -1,5 +1,6 @@
 // The dialog that names and describes the patch and stores it in the user's folder.
 #include "common/base/text.h"
+#include "common/base/version.h"
 #include "common/storage/user_defaults.h"
 #include "engine/synthesizer.h"
 #include "gui/editor/dialogs/dialogs.h"
@@ -44,6 +45,7 @@ StoreEntries entries_for(OvrinSynthesizer& synth)
     lock.unlock();
     entries.description.patch_tuning = {};
     std::string &author = entries.description.author, &comment = entries.description.comment;
+    if (author == program_maker) author.clear(); // what began with a new instance is the user's
     const std::string user = preference(storage, preferences::patch_author);
     std::string original;
     if (!user.empty() && !drawable_text(author).equalsIgnoreCase(drawable_text(user)))
