@@ -168,6 +168,7 @@ public:
     bool parameterClicked(ValueControl&, const Subject&, const juce::MouseEvent&);
     bool editsDepthOf(int parameter) const; // and not its value
     void moveDepth(COvrinSlider&, const Subject&);
+    void setDepth(const Parameter&, int source, float depth01);
     void controlReleased(const ValueControl&);
 
 private:

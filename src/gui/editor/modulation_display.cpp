@@ -149,6 +149,15 @@ bool OvrinGUIEditor::editsDepthOf(int parameter) const
     return editsModulation && synth.modulation.is_valid_modulation(parameter, view.modsource());
 }
 
+// A macro that has no name yet is called after the first parameter that it moves.
+void OvrinGUIEditor::setDepth(const Parameter& parameter, int source, float depth01)
+{
+    synth.modulation.set_modulation_depth01(parameter.id, source, depth01);
+    const bool is_moved = synth.modulation.is_modulated(parameter.id, source); // a click alone routes nothing
+    if (is_moved && is_macro(source) && view.macro_name(source) == "-")
+        view.name_macro(source, parameter.get_label());
+}
+
 void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
 {
     const std::lock_guard lock(synth.storage.patch_mutex);
@@ -156,13 +165,8 @@ void OvrinGUIEditor::moveDepth(COvrinSlider& slider, const Subject& subject)
     const int id = subject.id, source = view.modsource();
     const Parameter& parameter = parameterAt(id);
     const float wanted = slider.getModValue();
-    synth.modulation.set_modulation_depth01(
-        id, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
+    setDepth(parameter, source, slider.isSnapping() ? parameter.quantize_modulation_depth(wanted) : wanted);
     slider.setModulation(modulationOf(id));
-    // A macro that has no name yet is called after the first parameter that it moves.
-    const bool is_moved = synth.modulation.is_modulated(id, source); // a click alone routes nothing
-    if (is_moved && is_macro(source) && view.macro_name(source) == "-")
-        view.name_macro(source, parameter.get_label());
 
     ModulationDisplayInfo reach;
     CParameterTooltip::Texts texts{.label = view.modulator_name(source, true) + " -> " +

@@ -54,6 +54,10 @@ TEST_F(ValueTypein, SetsADepth)
     type(field(), "-99999");
     EXPECT_TRUE(editor.isTypeinOpen());
     EXPECT_NEAR(synth.modulation.get_modulation_depth(cutoff.id, ms_lfo1), 12.f, 1e-2f);
+
+    openValueTypein(editor, slider, cutoff.id, ms_macro1);
+    type(field(), "100 Hz");
+    EXPECT_EQ(editor.view.macro_name(ms_macro1), cutoff.get_label()) << "the first that it moves";
 }
 
 TEST_F(ValueTypein, SetsAMacro)

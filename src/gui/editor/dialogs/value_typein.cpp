@@ -123,7 +123,7 @@ Question depth_of(OvrinGUIEditor& editor, const Parameter& parameter, int source
                 bool is_valid = true;
                 editor.lookAt(subject, [&](const Parameter& parameter) {
                     const float depth = parameter.text_to_modulation_depth(text, is_valid);
-                    if (is_valid) editor.synth.modulation.set_modulation_depth01(parameter.id, source, depth);
+                    if (is_valid) editor.setDepth(parameter, source, depth);
                 });
                 if (!is_valid) return false;
                 editor.closeTypein();
