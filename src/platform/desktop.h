@@ -8,7 +8,7 @@
 namespace platform
 {
 void write_to_error_stream(const std::string& text); // leaves the text out where it would have to wait
-void open_with_desktop(const std::string& target);
+bool open_with_desktop(const std::string& target);   // false: this desktop has no program for that
 
 // A file or folder chooser that the user has in front of them, while the host goes on. Destroying it leaves
 // them alone with it.

@@ -39,15 +39,15 @@ void PlatformDialogs::log_error(const std::string& message, const std::string& t
         platform::write_to_error_stream("Ovrin Error\n" + title + "\n" + message + "\n");
 }
 
-void PlatformDialogs::openUrl(const std::string& target)
+bool PlatformDialogs::openUrl(const std::string& target)
 {
-    if (!target.empty() && target[0] != '-') platform::open_with_desktop(target); // "-" would be an option
+    // "-" would be an option
+    return target.empty() || target[0] == '-' || platform::open_with_desktop(target);
 }
 
-void PlatformDialogs::showHtmlPage(const std::string& html)
+std::string PlatformDialogs::keepHtmlPage(const std::string& html)
 {
-    const auto page = platform::write_private_text("ovrin-data", ".html", html);
-    if (!page.empty()) openUrl(platform::path_to_utf8(page));
+    return platform::path_to_utf8(platform::write_private_text("ovrin-data", ".html", html));
 }
 
 bool PlatformDialogs::promptFileOpen(std::string initial_folder, std::string extension,

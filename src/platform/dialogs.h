@@ -14,9 +14,10 @@ void log_error(const std::string& message, const std::string& title);
 using Log = std::function<void(const std::string& message, const std::string& title)>;
 void set_log(Log);
 
-// Hands an address, a file or a folder to the program that the user has for it.
-void openUrl(const std::string& target);
-void showHtmlPage(const std::string& html);
+// Hands an address, a file or a folder to the program that the user has for it. False: this desktop has none
+// that we know.
+bool openUrl(const std::string& target);
+std::string keepHtmlPage(const std::string& html); // in a file, to be opened
 
 // Lets the user choose a file that ends in the extension, or a folder, and returns at once. The callback gets
 // the choice on the thread that calls deliver_choices, as the editor's idle cycle does; a cancelled chooser

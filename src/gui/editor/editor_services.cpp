@@ -335,7 +335,9 @@ std::string OvrinGUIEditor::helpUrl(const std::string& key) const
 
 void OvrinGUIEditor::openUrl(const std::string& url)
 {
-    PlatformDialogs::openUrl(url);
+    if (!PlatformDialogs::openUrl(url))
+        panels->tell("This desktop has no program that Ovrin knows to open this. Please install xdg-utils.",
+                     "Error");
 }
 
 void OvrinGUIEditor::showAboutBox(int grid)

@@ -72,9 +72,11 @@ void platform::write_to_error_stream(const std::string& text)
         (void)!::write(STDERR_FILENO, text.data(), size);
 }
 
-void platform::open_with_desktop(const std::string& target)
+bool platform::open_with_desktop(const std::string& target)
 {
-    leave_running(start({"xdg-open", target}, -1));
+    const pid_t process = start({"xdg-open", target}, -1);
+    leave_running(process);
+    return process >= 0;
 }
 
 struct platform::FileChooser::State

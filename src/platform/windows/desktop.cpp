@@ -22,9 +22,10 @@ void platform::write_to_error_stream(const std::string& text)
         ::WriteFile(stream, text.data(), DWORD(text.size()), &written, nullptr);
 }
 
-void platform::open_with_desktop(const std::string& target)
+bool platform::open_with_desktop(const std::string& target)
 {
     ::ShellExecuteW(nullptr, L"open", utf8ToWide(target).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    return true;
 }
 
 struct platform::FileChooser::State

@@ -36,7 +36,7 @@ TEST(Desktop, AddressesReachTheDesktopAsOneArgument)
 TEST(Desktop, ReportsAreReadableForTheirUserOnly)
 {
     const FakeProgram browser("xdg-open", keep_arguments);
-    PlatformDialogs::showHtmlPage("<p>Tuning</p>");
+    PlatformDialogs::openUrl(PlatformDialogs::keepHtmlPage("<p>Tuning</p>"));
     const auto arguments = browser.wait_for("got");
     const fs::path page = arguments.substr(2, arguments.size() - 3);
     EXPECT_EQ(page.extension(), ".html");

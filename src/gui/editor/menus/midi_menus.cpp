@@ -100,7 +100,7 @@ Menu midi_settings_menu(OvrinGUIEditor& editor)
     menu.add("Clear current MIDI mapping of parameters", editor.later(clear_mapping));
     menu.add_separator();
     menu.add("Show current MIDI mapping...", editor.later([](OvrinGUIEditor& editor) {
-        PlatformDialogs::showHtmlPage(midiMappingToHtml(editor.synth.storage));
+        editor.openUrl(PlatformDialogs::keepHtmlPage(midiMappingToHtml(editor.synth.storage)));
     }));
 
     if (storage.user_midi_mappings.empty()) storage.refresh_midi_mapping_list();

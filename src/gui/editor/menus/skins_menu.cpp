@@ -83,7 +83,7 @@ Menu skins_menu(OvrinGUIEditor& editor, bool for_developers)
     }));
     menu.add_separator();
     menu.add("Show skin inspector...", editor.later([](OvrinGUIEditor& editor) {
-        PlatformDialogs::showHtmlPage(skinInspectorHtml(*editor.skin(), *editor.bitmaps()));
+        editor.openUrl(PlatformDialogs::keepHtmlPage(skinInspectorHtml(*editor.skin(), *editor.bitmaps())));
     }));
     if (const std::string site = program_website; !site.empty())
         menu.add("Skin development guide...", editor.later([site](OvrinGUIEditor& editor) {

@@ -193,7 +193,7 @@ Menu tuning_menu(OvrinGUIEditor& editor, bool with_title)
     }
     menu.add_separator();
     menu.add("Show current tuning information...", editor.later([](OvrinGUIEditor& editor) {
-            PlatformDialogs::showHtmlPage(tuningToHtml(editor.synth.storage));
+            editor.openUrl(PlatformDialogs::keepHtmlPage(tuningToHtml(editor.synth.storage)));
         }))
         .enabled = !(now.standard_scale && now.standard_mapping);
     menu.add("Factory tuning library...", editor.later([](OvrinGUIEditor& editor) {

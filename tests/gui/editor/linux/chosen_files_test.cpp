@@ -48,7 +48,7 @@ TEST(ChosenWavetable, IsMeantForThePatchOnShow)
     handle_messages();
 }
 
-// As on small desktops, without zenity and kdialog.
+// As on small desktops, without zenity, kdialog and xdg-open.
 TEST(FileChoosers, AreMissedInTheWindow)
 {
     const std::string programs = std::getenv("PATH");
@@ -56,6 +56,9 @@ TEST(FileChoosers, AreMissedInTheWindow)
     OvrinSynthesizer synth{{.data = FACTORY_DATA, .user = {}}};
     OvrinGUIEditor editor(synth);
     editor.openPatchFile();
+    EXPECT_TRUE(editor.overlays().isQuestionOpen());
+    editor.overlays().closeQuestion();
+    editor.openUrl("/home");
     EXPECT_TRUE(editor.overlays().isQuestionOpen());
     ::setenv("PATH", programs.c_str(), 1);
     handle_messages();
