@@ -119,6 +119,19 @@ TEST(Phaser, HoldsItsLevelWhileTheSweepLeaps)
     EXPECT_LT(std::max(peak(player.left), peak(player.right)), 8.f);
 }
 
+// Also while modulation asks for more feedback than there is.
+TEST(Phaser, FallsSilentAfterTheNotes)
+{
+    for (const float feedback : {-1.4f, 1.4f}) {
+        EffectPlayer player(fxt_phaser);
+        player.set(1, feedback);
+        player.play(1500, sine(440.));
+        player.play_silence(3000);
+        player.play_silence(300);
+        EXPECT_LT(peak(player.left), 1e-3f);
+    }
+}
+
 // Combs two samples below the notes asked for; an arpeggio plays them one after the other.
 TEST(Flanger, CombsAreTunedToNotes)
 {

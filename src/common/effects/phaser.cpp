@@ -197,7 +197,7 @@ void PhaserEffect::process(float* left, float* right)
         blocks_to_update = blocks_per_update;
     }
     --blocks_to_update;
-    feedback_gain.set_target_smoothed(0.95f * value(feedback));
+    feedback_gain.set_target_smoothed(0.95f * limited_value(feedback)); // with more, it howls
 
     alignas(16) float wet_left[BLOCK_SIZE], wet_right[BLOCK_SIZE];
     if (stages_change)
