@@ -1,7 +1,7 @@
 #include "effectsbank/effect_controls.h"
 
 #include "common/effects/collection/registry.h"
-#include "effectsbank/host_parameters.h"
+#include "engine/played_values.h"
 
 #include <algorithm>
 #include <numeric>
@@ -107,14 +107,18 @@ float EffectControls::offered_position(int place, float position) const
     return position_of_choice(place, wanted < member() ? wanted - 1 : wanted + 1, position);
 }
 
-void EffectControls::copy_to(FxStorage& sounding, ParameterValue* values) const
+void EffectControls::copy_to(FxStorage& sounding, PlayedValues& played,
+                             const std::bitset<FxBankParameterLayout::count>& turned) const
 {
-    for (int k = 0; k < n_fx_params; ++k) {
-        const Parameter& from = slot.p[k];
-        Parameter& to = sounding.p[k];
+    for (int place = 0; place < n_fx_params; ++place) {
+        const Parameter& from = at(place);
+        Parameter& to = sounding.p[order[place]];
         to.set_switches(from.switches());
         to.apply_extended_range(0.f);
-        to.value = from.value;
-        values[to.id] = from.value;
+        if (to.value.i != from.value.i)
+            played.set(to,
+                       turned[FxBankParameterLayout::values + place] ? PlayedValues::smoothing_of_edits
+                                                                     : ControllerModulationSource::direct,
+                       [&] { to.value = from.value; });
     }
 }

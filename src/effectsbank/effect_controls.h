@@ -2,10 +2,14 @@
 
 #include "common/effects/effect_slot.h"
 #include "common/effects/effect_types.h"
+#include "effectsbank/host_parameters.h"
 
 #include <array>
+#include <bitset>
 #include <optional>
 #include <string>
+
+class PlayedValues;
 
 // The controls of the chosen effect as the host and the window know them: twelve places, from the top of the
 // effect's panel to its end. They are complete as soon as a type is chosen; what sounds follows when the
@@ -38,8 +42,8 @@ public:
     float position_of_choice(int place, int number, float usual) const; // `usual`, if it means that choice
     float offered_position(int place, float position) const;            // passes what no menu offers
 
-    // To what sounds, which must be of the same type and member
-    void copy_to(FxStorage&, ParameterValue* values) const;
+    // To what sounds, which must be of the same type and member. It glides to what the user has turned.
+    void copy_to(FxStorage&, PlayedValues&, const std::bitset<FxBankParameterLayout::count>& turned) const;
     EffectSetting setting() const { return EffectSetting::of(slot); }
 
 private:

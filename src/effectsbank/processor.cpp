@@ -38,6 +38,7 @@ OvrinfxAudioProcessor::OvrinfxAudioProcessor(const OvrinStorage::Folders& folder
     storage.user_default_overrides[std::string(preferences::high_precision.key)] = {0, ""};
     storage.follow_tempo(120.);
 
+    always.set_output(1.f);
     controls.choose(fxt_delay);
     const auto add = [this](auto* parameter, int index) {
         addParameter(parameters[index] = parameter);
@@ -107,6 +108,7 @@ void OvrinfxAudioProcessor::resetFxType(int type)
 
 void OvrinfxAudioProcessor::setUserEditingParameter(int parameter, bool editing)
 {
+    held = editing ? parameter : -1;
     if (editing)
         parameters[parameter]->beginChangeGesture();
     else
@@ -119,6 +121,7 @@ void OvrinfxAudioProcessor::moveParameter(int parameter, float position)
         if (parameter < Layout::type) position = controls.offered_position(parameter, position);
         set_value(*parameters[parameter], position);
         takeChanges();
+        turned.set(parameter);
         untold.set(parameter);
     });
 }
@@ -295,9 +298,11 @@ void OvrinfxAudioProcessor::play(juce::AudioBuffer<float>& buffer, bool is_on)
     if (buffer.getNumChannels() < 2) return;
     const FlushDenormals flush;
     hasPlayed = true;
-    if (startsAnew.exchange(false)) cutter.clear();
+    const bool isFirst = startsAnew.exchange(false);
+    if (isFirst) cutter.clear();
     readTempo();
     followControls();
+    if (isFirst) played.refresh_effect(storage.get_patch().fx[0], false);
 
     const auto side_chain = getBusBuffer(buffer, true, 1);
     const int sides = side_chain.getNumChannels();
@@ -321,6 +326,10 @@ void OvrinfxAudioProcessor::readTempo()
 void OvrinfxAudioProcessor::playBlock(float* left, float* right, bool is_on)
 {
     if (sounding.has_request()) followControls();
+    OvrinPatch& patch = storage.get_patch();
+    played.step();
+    played.refresh_effect(patch.fx[0], sounding.is_heard(false)); // a new effect begins with its values
+    played.modulate(patch.global_values(), patch.modulation_global, {{&always}});
     const bool input_active =
         get_absmax_block(left, BLOCK_QUADS) + get_absmax_block(right, BLOCK_QUADS) != 0.f;
     sounding.process(left, right, input_active, is_on);
@@ -339,7 +348,9 @@ void OvrinfxAudioProcessor::followControls()
     if (isNonRealtime()) sounding.work();
     sounding.update();
     if (soundIsBehind && !sounding.has_request()) {
-        controls.copy_to(storage.get_patch().fx[0], storage.get_patch().global_values());
+        // Of that, the host may repeat what it was told a moment ago.
+        if (const int parameter = held; parameter >= 0) turned.set(std::size_t(parameter));
+        controls.copy_to(storage.get_patch().fx[0], played, std::exchange(turned, {}));
         soundIsBehind = false;
     }
     if (sounding.has_work()) builder.wake();

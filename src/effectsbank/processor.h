@@ -4,6 +4,7 @@
 #include "effectsbank/block_cutter.h"
 #include "effectsbank/effect_controls.h"
 #include "effectsbank/host_parameters.h"
+#include "engine/played_values.h"
 #include "platform/worker.h"
 
 #include <bitset>
@@ -110,15 +111,19 @@ private:
     // Guarded by the patch_mutex
     std::array<float, FxBankParameterLayout::count> taken{}; // positions that the controls have
     ChangedParameters untold;                                // that changed on our side
+    ChangedParameters turned;                                // by the user since the sound has followed
     bool soundIsBehind = false;                              // the controls have changed since
 
     std::atomic<int> controlRevision{0};
+    std::atomic<int> held{-1};                  // parameter that the user has in hand
     std::atomic<int> effectLatency{0};          // of the chosen effect, which may still have to be built
     int unknownLatency = 0;                     // to the host, as of the last buffer; 0: it knows
     std::atomic<bool> startsAnew{false};        // nothing of the last buffer is to be heard
     std::atomic<bool> hasPlayed{false};         // since the window asked
     ChangedParameters automated, news, gliding; // the audio thread's own. The last: with values in between
     BlockCutter cutter;
+    PlayedValues played{storage};
+    ModulationSource always; // at 1, for what glides
     EffectSlot sounding;
     platform::Worker builder; // of effects. Ends before what it uses
 };

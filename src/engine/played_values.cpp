@@ -67,6 +67,16 @@ bool PlayedValues::refresh_scene(int s, bool is_heard)
     return were_set;
 }
 
+void PlayedValues::refresh_effect(const FxStorage& slot, bool is_heard)
+{
+    OvrinPatch& patch = storage.get_patch();
+    const int first_id = slot.p[0].id;
+    const std::span values(patch.global_values() + first_id, n_fx_params);
+    for (int k = 0; k < n_fx_params; ++k) values[k] = slot.p[k].value;
+    follow(values, first_id, patch.modulation_global);
+    if (!is_heard) end(0);
+}
+
 bool PlayedValues::follow(std::span<const ParameterValue> values, int first_id, const Routings& routings)
 {
     ParameterValue* const last = last_set.data() + first_id;

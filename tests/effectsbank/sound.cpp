@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 TEST(EffectsBankSound, IsThatOfTheInstrument)
 {
     const FlushDenormals flush;
@@ -40,6 +42,66 @@ TEST(EffectsBankSound, IsTheSameInBuffersOfAnyLength)
         EXPECT_EQ(bank.bank.latency(), whole_blocks.bank.latency());
         EXPECT_TRUE(std::equal(whole_blocks.left.begin(), whole_blocks.left.end(), bank.left.begin()));
         EXPECT_TRUE(std::equal(whole_blocks.right.begin(), whole_blocks.right.end(), bank.right.begin()));
+    }
+}
+
+// What the user turns comes in steps. Those of automation are meant, and what begins has its own values.
+TEST(EffectsBankSound, GlidesToWhatIsTurned)
+{
+    constexpr int gain = 11;
+    constexpr float low = 0.25f;
+    const auto turn_down = [](Bank& bank) {
+        bank.bank.moveParameter(gain, low);
+        bank.bank.automate(gain, low); // hosts repeat it
+    };
+    const struct
+    {
+        const char* how;
+        bool glides;
+        std::function<void(Bank&)> change;
+    } cases[] = {
+        {"by the mouse", true, turn_down},
+        {"while the host repeats what was before", true,
+         [&](Bank& bank) {
+             bank.bank.setUserEditingParameter(gain, true);
+             turn_down(bank);
+             bank.play(32);
+             bank.bank.automate(gain, low + 0.01f);
+             bank.play(32);
+             bank.bank.automate(gain, low);
+         }},
+        {"by automation", false, [&](Bank& bank) { bank.bank.automate(gain, low); }},
+        {"in a pause", false,
+         [&](Bank& bank) {
+             bank.bank.reset();
+             turn_down(bank);
+         }},
+        {"by a project, to where it was turned before", false,
+         [&](Bank& bank) {
+             const auto before = bank.state();
+             turn_down(bank);
+             bank.play(2400);
+             for (const auto& project : {before, bank.state()}) {
+                 bank.load(project);
+                 bank.play(960); // the effect before fades out
+             }
+         }},
+    };
+    for (const auto& [how, glides, change] : cases) {
+        SCOPED_TRACE(how);
+        Bank bank(fxt_graphic_eq);
+        bank.play(960);
+        change(bank);
+        bank.played = 0; // with input
+        const auto level_after = [&](int samples) {
+            bank.play(samples);
+            return peak({bank.left.end() - 240, bank.left.end()});
+        };
+        const float soon = level_after(720), end = level_after(1680);
+        if (glides)
+            EXPECT_GT(soon, 2.f * end);
+        else
+            EXPECT_LT(soon, 1.5f * end);
     }
 }
 
