@@ -106,6 +106,13 @@ TEST_P(Patches, AreReadyToPlay)
         const auto [lowest, highest] = std::minmax_element(std::begin(loud), std::end(loud));
         EXPECT_LT(*highest - *lowest, 12.);
 
+        if (category == "Basses") { // no line loses a note
+            double strikes[10];
+            for (double& strike : strikes) strike = loudness(listener.play({{low + 12, 100}}, 0.25, 0.1));
+            const auto [softest, loudest] = std::minmax_element(std::begin(strikes), std::end(strikes));
+            EXPECT_LT(*loudest - *softest, 4.5);
+        }
+
         listener.choose(index);
         const double soft = loudness(listener.play({{keys[2], 50}}, held, 0.));
         EXPECT_GT(soft, loud[2] - 12.);
