@@ -3,7 +3,7 @@
 
 libraries_folder=~/.cache/ovrin
 
-# libraries_made SYSTEM: on this release, as one that is upgraded since has other compilers and another JUCE.
+# libraries_made SYSTEM: on this release, as one that is upgraded since has other compilers.
 libraries_made() {
     [[ -e $libraries_folder/$1/$(codename) ]]
 }
@@ -21,26 +21,50 @@ build_library() {
     }
 }
 
-# apt_aside KIND RELEASE ARGUMENT...: apt-get in the work folder, with lists of our own of that release's packages (deb)
-# or their sources (deb-src): the machine's set-up stays as it is.
+# apt_aside KIND RELEASE ARGUMENT...: apt-get in $work, which ends with the shell, and with lists of our own of that
+# release's packages (deb) or their sources (deb-src): the machine's set-up stays as it is.
 apt_aside() {
-    local kind=$1 release=$2 lists=$work/$1-$2 parts=$work/$1-$2.parts list options
+    local kind=$1 release=$2 suites="$(codename)|(old)*stable|testing|unstable|sid" list options
     shift 2
-    mkdir -p "$lists/partial" "$parts"
+    work=$(mktemp -d)
+    trap 'rm -rf "$work"' EXIT
+    chmod 755 "$work" # apt reads its lists as another user
+    mkdir -p "$work"/{lists/partial,parts}
     for list in /etc/apt/sources.list.d/{debian,ubuntu}.sources /etc/apt/sources.list; do
-        [[ ! -e $list ]] || sed -E "s/^Types:.*/Types: $kind/; s/^deb /$kind /; s/\b$(codename)\b/$release/g" \
-            "$list" >"$parts/${list##*/}"
+        [[ ! -e $list ]] || sed -E "s/^Types:.*/Types: $kind/; s/^deb /$kind /; s/(\s)($suites)\b/\1$release/g" \
+            "$list" >"$work/parts/${list##*/}"
     done
-    [[ ! -e $parts/sources.list ]] || mv "$parts/sources.list" "$parts/system.list"
-    options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$parts"
-             -o Dir::State::lists="$lists" -o Acquire::Retries=3)
-    apt-get "${options[@]}" update || true # some list may fail that none of these comes from
-    (cd "$work" && apt-get "${options[@]}" "$@")
+    options=(-q -o Dir::Etc::sourcelist=/dev/null -o Dir::Etc::sourceparts="$work/parts"
+             -o Dir::State::lists="$work/lists" -o Acquire::Retries=3 -o APT::Default-Release=)
+    (
+        cd "$work"
+        apt-get "${options[@]}" update || true # some list may fail that none of these comes from
+        apt-get "${options[@]}" "$@"
+    ) >"$work/apt.log" 2>&1 || {
+        tail "$work/apt.log" >&2
+        echo "Couldn't download what the build needs: apt-get $*" >&2
+        exit 1
+    }
 }
 
 codename() (
     source /etc/os-release
     echo "$VERSION_CODENAME"
+)
+
+# JUCE's sources are of version 7 on every system (cmake/juce says why), from its last release that has them.
+has_juce() {
+    [[ -e $libraries_folder/juce || -e /usr/share/juce/modules/juce_events/native/juce_linux_EventLoopInternal.h ]]
+}
+fetch_juce() (
+    set -e
+    release=bookworm
+    ! grep -q ^ID=ubuntu /etc/os-release || release=noble
+    echo "Fetching JUCE 7"
+    apt_aside deb $release download juce-modules-source-data/$release
+    mkdir -p "$libraries_folder"
+    dpkg-deb -x "$work"/juce-modules-source-data_*.deb "$libraries_folder/juce.new"
+    mv "$libraries_folder/juce.new" "$libraries_folder/juce" # whole or not at all
 )
 
 # The two that every system's modules carry.
@@ -65,14 +89,8 @@ make_libraries() (
     set -e
     system=$1 build=$2
     shift 2
-    work=$(mktemp -d)
-    trap 'rm -rf "$work"' EXIT
-    chmod 755 "$work" # apt reads its lists as another user
     echo "Making the libraries for $system, from sources of the system's packages"
-    apt_aside deb-src "$(codename)" source tinyxml libsamplerate "$@" >"$work/sources.log" 2>&1 || {
-        tail "$work/sources.log" >&2
-        exit 1
-    }
+    apt_aside deb-src "$(codename)" source tinyxml libsamplerate "$@"
     system_settings=()
     [[ $system != windows ]] || system_settings=(-DCMAKE_TOOLCHAIN_FILE="$PWD/cmake/windows.cmake")
     build_common_libraries

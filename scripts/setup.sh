@@ -43,10 +43,10 @@ build() {
     echo "The $preset build took $((SECONDS - began)) seconds"
 }
 
-install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev juce-modules-source-data \
-    libfontconfig-dev libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev \
-    libbenchmark-dev dpkg-dev
+install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplerate0-dev libfontconfig-dev \
+    libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev libbenchmark-dev dpkg-dev
 # Elsewhere the modules need the system's own.
-if command -v apt-get >/dev/null && ! libraries_made linux; then
-    make_libraries linux true
+if command -v apt-get >/dev/null; then
+    has_juce || fetch_juce
+    libraries_made linux || make_libraries linux true
 fi
