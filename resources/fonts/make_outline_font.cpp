@@ -181,9 +181,9 @@ int main(int argc, char** argv)
         return 1;
     }
 
-    std::vector<OutlineFont::Glyph> glyphs{{0, 0}}; // the first stands for none
+    std::vector<OutlineFont::Glyph> glyphs;
     std::vector<OutlineFont::Character> characters;
-    Outlines outlines{OutlineFont::end};
+    Outlines outlines;
     std::map<FT_UInt, std::uint16_t> numbers; // ours, of those that some character shows
     std::map<FT_UInt, std::uint16_t>
         kerned; // of European letters and punctuation; all would make a huge table

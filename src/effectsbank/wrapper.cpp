@@ -3,6 +3,7 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1 // which the wrapper needs
 #include "effectsbank/processor.h"
 #include "platform/dialogs.h"
+#include "pluginterfaces/vst/ivsthostapplication.h"
 #include "vst3/automation_line.h"
 #include "vst3/stream.h"
 
@@ -10,15 +11,14 @@
 #include <exception>
 #include <string_view>
 
-// What JUCE's factory calls for new instances, as CMakeLists.txt makes it do. What it hands over is for its
-// own classes.
+// JUCE's factory is to find our functions in place of its own, which the file defines under another name.
 namespace juce
 {
-class JuceVST3Component;
-class JuceVST3EditController;
-template <typename... Host> JuceVST3Component* makeComponent(const Host&...);
-template <typename... Host> JuceVST3EditController* makeEditController(const Host&...);
+static Steinberg::FUnknown* createComponentInstance(Steinberg::Vst::IHostApplication*);
+static Steinberg::FUnknown* createControllerInstance(Steinberg::Vst::IHostApplication*);
 }
+#define createComponentInstance(host) createPlainComponent(host)
+#define createControllerInstance(host) createPlainController(host)
 
 // Its message thread would connect to an X server for every instance, and a host without windows would end
 // with that server. The first window connects by itself.
@@ -30,8 +30,10 @@ struct NoXServer
 };
 }
 #define XWindowSystem NoXServer
-#include "juce_wrapper.cpp"
+#include <juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp>
 #undef XWindowSystem
+#undef createComponentInstance
+#undef createControllerInstance
 
 namespace juce
 {
@@ -100,7 +102,7 @@ private:
 class BankComponent final : public JuceVST3Component
 {
 public:
-    template <typename... Host> explicit BankComponent(const Host&... host) : JuceVST3Component(host...)
+    explicit BankComponent(Vst::IHostApplication* host) : JuceVST3Component(host)
     {
         parameters.loadFrom(static_cast<Vst::IComponent*>(this));
     }
@@ -228,19 +230,19 @@ private:
     VSTComSmartPtr<JuceAudioProcessor> shown;
 };
 
-template <typename... Host> JuceVST3Component* makeComponent(const Host&... host)
+static FUnknown* createComponentInstance(Vst::IHostApplication* host)
 {
     try {
-        return new BankComponent(host...);
+        return static_cast<Vst::IAudioProcessor*>(new BankComponent(host));
     } catch (const std::exception&) { // the system has no memory left, or no thread
         PlatformDialogs::log_error("Unable to allocate OvrinEffectsBank!", "Out Of Memory");
         return nullptr;
     }
 }
 
-template <typename... Host> JuceVST3EditController* makeEditController(const Host&... host)
+static FUnknown* createControllerInstance(Vst::IHostApplication* host)
 {
-    return new BankController(host...);
+    return static_cast<Vst::IEditController*>(new BankController(host));
 }
 }
 

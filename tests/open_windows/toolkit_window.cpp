@@ -23,7 +23,6 @@ public:
     }
     bool isMinimised() const override { return false; }
     bool isFullScreen() const override { return false; }
-    bool isShowing() const { return true; } // which JUCE asks from version 8 on
     bool isFocused() const override { return true; }
     OptionalBorderSize getFrameSizeIfPresent() const override { return {}; }
     juce::BorderSize<int> getFrameSize() const override { return {}; }

@@ -26,11 +26,7 @@ constexpr const char* credits[] = {
     "Copyright 2026 by the authors of Ovrin, under the GNU GPL version 3",
     "VST is a trademark of Steinberg Media Technologies GmbH, registered in Europe and other countries",
     "Audio Units is a trademark of Apple Inc.",
-#if JUCE_MAJOR_VERSION < 8
     "JUCE, under the GNU GPL version 3",
-#else
-    "JUCE, under the GNU AGPL version 3, with HarfBuzz (MIT licence) and SheenBidi (Apache License 2.0)",
-#endif
     "VST 3 interfaces, under the GNU GPL version 3",
     "TinyXML and zlib, under the zlib licence",
     "libpng, under the PNG Reference Library License",
@@ -111,7 +107,7 @@ void CAboutBox::addRows(int x, const std::vector<Row>& rows)
 // As wide as its text: beside it, a click closes the box.
 void CAboutBox::addLink(COvrinHyperlink::Text text, int x, int y, int width, std::function<void()> on_click)
 {
-    const int text_width = int(std::ceil(width_of(text.font, drawable_text(text.text)))) + 1;
+    const int text_width = int(std::ceil(text.font.getStringWidthFloat(drawable_text(text.text)))) + 1;
     auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(std::move(text), std::move(on_click)));
     link->setBounds(x, y, std::min(width, text_width), line_height);
     addAndMakeVisible(*link);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gui/skin/scalable_bitmap.h"
-#include "gui/window/fonts.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -15,7 +14,7 @@ public:
     struct Text
     {
         std::string text;
-        juce::Font font = mainLabelFont();
+        juce::Font font;
         juce::Colour colour, hover_colour;
     };
     struct Icon // its look while the mouse is over it lies below it in the sheet

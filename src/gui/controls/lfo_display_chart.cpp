@@ -76,7 +76,7 @@ void LfoChart::text(juce::Graphics& g, const juce::String& text, float x, float 
 {
     const auto font = smallLabelFont();
     const auto area = juce::Rectangle(x, y, 10.f, 10.f).transformedBy(place);
-    if (area.getX() + width_of(font, text) > juce::Point(100.f, y).transformedBy(place).x) return;
+    if (area.getX() + font.getStringWidthFloat(text) > juce::Point(100.f, y).transformedBy(place).x) return;
     set_colour(g, "lfo.waveform.ruler.text");
     g.setFont(font);
     g.drawText(text, area, juce::Justification::centredLeft, false);

@@ -47,7 +47,7 @@ void COscMenu::paint(juce::Graphics& g)
     const auto text = hasCapitals ? name.toUpperCase() : name;
     constexpr float arrow_and_edge = 11.f;
     const float room = float(getWidth()) - arrow_and_edge;
-    g.setFont(font.withHorizontalScale(std::min(1.f, room / width_of(font, text))));
+    g.setFont(font.withHorizontalScale(std::min(1.f, room / font.getStringWidthFloat(text))));
     g.drawText(text, getLocalBounds() + textOffset, alignment, false);
 }
 

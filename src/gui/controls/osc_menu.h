@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gui/controls/snapshot_menu.h"
-#include "gui/window/fonts.h"
 
 struct OscillatorStorage;
 
@@ -22,7 +21,7 @@ private:
 
     const OscillatorStorage& oscillator;
     bool hasCapitals = false;
-    juce::Font font = mainLabelFont();
+    juce::Font font;
     juce::Justification alignment = juce::Justification::centred;
     juce::Point<int> textOffset;
     WheelNotches wheel;

@@ -146,7 +146,7 @@ void CPatchBrowser::paint(juce::Graphics& g)
 juce::Rectangle<int> CPatchBrowser::namePlace() const
 {
     const auto width = [](const juce::Font& font, const std::string& text) {
-        return width_of(font, drawable_text(text));
+        return font.getStringWidthFloat(drawable_text(text));
     };
     const float beside =
         std::min(150.f, std::max(width(mainLabelFont(), category), width(mainLabelFont(), author)));

@@ -25,7 +25,7 @@ juce::Font getLatoAtSize(float size, int style)
     const bool bold = style & juce::Font::bold, italic = style & juce::Font::italic;
     auto& typeface = Typefaces::getInstance()->made[std::size_t(bold + 2 * italic)];
     if (!typeface) typeface = new OutlineTypeface(bold ? lato_bold : lato_regular, "Lato", bold, italic);
-    auto font = font_with(typeface).withPointHeight(size);
+    auto font = juce::Font(typeface).withPointHeight(size);
     font.setUnderline(style & juce::Font::underlined);
     return font;
 }
@@ -39,10 +39,10 @@ juce::String drawable_text(std::string_view utf8)
 std::string text_that_fits(std::string_view utf8, const juce::Font& font, float width)
 {
     const auto text = drawable_text(utf8);
-    if (width_of(font, text) <= width) return text.toStdString();
+    if (font.getStringWidthFloat(text) <= width) return text.toStdString();
     for (int length = text.length() - 1; length > 0; --length) {
         const auto shorter = text.substring(0, length).trimEnd() + "...";
-        if (width_of(font, shorter) <= width) return shorter.toStdString();
+        if (font.getStringWidthFloat(shorter) <= width) return shorter.toStdString();
     }
     return "";
 }

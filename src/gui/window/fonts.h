@@ -1,6 +1,6 @@
 #pragma once
 
-#include <drawn_typeface.h>
+#include <juce_graphics/juce_graphics.h>
 
 #include <string>
 #include <string_view>

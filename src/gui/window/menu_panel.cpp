@@ -41,7 +41,7 @@ int height_of(const Menu& entry)
 int width_of(const Menu& entry)
 {
     if (entry.separator) return 0;
-    return juce::roundToInt(::width_of(font_of(entry), text_of(entry))) + room_beside_text +
+    return juce::roundToInt(font_of(entry).getStringWidthFloat(text_of(entry))) + room_beside_text +
            (entry.entries.empty() ? 0 : room_for_triangle);
 }
 

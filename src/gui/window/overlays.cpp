@@ -4,7 +4,6 @@
 #include "gui/window/keyboard.h"
 
 #include <algorithm>
-#include <cmath>
 
 static void draw_text(juce::Graphics& graphics, const juce::String& text, juce::Rectangle<int> area,
                       juce::Justification where, const juce::Font& font, juce::Colour colour)
@@ -141,7 +140,7 @@ public:
         graphics.setColour(overlays.colour("dialog.titlebar.background"));
         graphics.fillRect(box.withHeight(bar));
         const juce::Font font = getLatoAtSize(9, juce::Font::bold);
-        const bool reaches_icon = width_of(font, title) > box.getWidth() - 2 * icon_room;
+        const bool reaches_icon = font.getStringWidth(title) > box.getWidth() - 2 * icon_room;
         draw_text(graphics, title, box.withHeight(16).withTrimmedLeft(reaches_icon ? icon_room : 0),
                   juce::Justification::centred, font, overlays.colour("dialog.titlebar.text"));
         overlays.icon(graphics, juce::Rectangle(3, 2, 15, 15) + box.getPosition());
@@ -170,7 +169,7 @@ public:
     static constexpr int height = 80;
     static int widthFor(const std::string& prompt)
     {
-        return std::max(160, int(std::ceil(width_of(promptFont(), drawable_text(prompt)))) + 10);
+        return std::max(160, promptFont().getStringWidth(drawable_text(prompt)) + 10);
     }
 
     TextQuestion(Overlays& overlays, const std::string& initial, const std::string& prompt,
@@ -271,7 +270,7 @@ private:
         const juce::String whole = drawable_text(message);
         for (auto letter = whole.getCharPointer(); !letter.isEmpty(); ++letter) {
             const auto next = juce::String::charToString(*letter);
-            const float step = width_of(font(), next);
+            const float step = font().getStringWidthFloat(next);
             width = letter.isWhitespace() ? 0.f : width + step;
             if (width > text_width) {
                 text << '\n';

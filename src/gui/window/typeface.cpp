@@ -3,13 +3,13 @@
 #include "gui/window/system_glyph.h"
 
 #include <algorithm>
-#include <deque>
 #include <map>
 #include <span>
 
 namespace
 {
-constexpr float slant = 0.2f; // of italics
+constexpr int other_fonts = 0x10000; // glyphs from here on are characters in fonts of the system
+constexpr float slant = 0.2f;        // of italics
 
 // The tables that follow a font's head.
 std::span<const OutlineFont::Glyph> glyphs_of(const OutlineFont& font)
@@ -34,40 +34,35 @@ const std::int16_t* outlines_of(const OutlineFont& font)
     return reinterpret_cast<const std::int16_t*>(kernings.data() + kernings.size());
 }
 
-// Characters from fonts of the system. They have the numbers above our font's, in the order that they came
-// in.
-std::deque<SystemGlyph> system_glyphs;
-
-// -1: no font has it.
-int number_of_system_glyph(juce::juce_wchar character)
+const SystemGlyph& system_glyph(juce::juce_wchar character)
 {
-    static std::map<juce::juce_wchar, int> numbers;
-    const auto [number, is_new] = numbers.try_emplace(character, -1);
-    if (!is_new) return number->second;
-    auto glyph = find_system_glyph(character);
-    if (glyph.width > 0.f && system_glyphs.size() < 0xf000) {
-        number->second = int(system_glyphs.size());
-        system_glyphs.push_back(std::move(glyph));
-    }
-    return number->second;
-}
-
-const SystemGlyph* system_glyph(const OutlineFont& font, int glyph)
-{
-    const int number = glyph - int(font.glyph_count);
-    return number >= 0 ? &system_glyphs[std::size_t(number)] : nullptr;
+    static std::map<juce::juce_wchar, SystemGlyph> known;
+    const auto [glyph, is_new] = known.try_emplace(character);
+    if (is_new) glyph->second = find_system_glyph(character);
+    return glyph->second;
 }
 }
 
 static constexpr const char* style_names[] = {"Regular", "Bold", "Italic", "Bold Italic"};
 
 OutlineTypeface::OutlineTypeface(const OutlineFont& font, const juce::String& name, bool bold, bool italic)
-    : DrawnTypeface(name, style_names[bold + 2 * italic],
-                    float(font.ascent) / float(font.ascent + font.descent),
-                    float(font.units_per_em) / float(font.ascent + font.descent)),
-      font(font), scale(1.f / float(font.ascent + font.descent)), italic(italic), smallHeight(heightOf('x')),
+    : Typeface(name, style_names[bold + 2 * italic]), font(font),
+      scale(1.f / float(font.ascent + font.descent)), italic(italic), smallHeight(heightOf('x')),
       capitalHeight(heightOf('H'))
 {
+}
+
+float OutlineTypeface::getAscent() const
+{
+    return float(font.ascent) * scale;
+}
+float OutlineTypeface::getDescent() const
+{
+    return 1.f - getAscent();
+}
+float OutlineTypeface::getHeightToPointsFactor() const
+{
+    return em();
 }
 
 int OutlineTypeface::glyphOf(juce::juce_wchar character) const
@@ -76,13 +71,12 @@ int OutlineTypeface::glyphOf(juce::juce_wchar character) const
     const auto wanted = character < ' ' ? ' ' : std::uint32_t(character);
     const auto found = std::ranges::lower_bound(characters, wanted, {}, &OutlineFont::Character::character);
     if (found != characters.end() && found->character == wanted) return int(found->glyph);
-    const int number = number_of_system_glyph(character);
-    return number >= 0 ? int(font.glyph_count) + number : glyphOf('?');
+    return system_glyph(character).width > 0.f ? other_fonts + int(character) : glyphOf('?');
 }
 
 float OutlineTypeface::widthOf(int glyph) const
 {
-    if (const auto* other = system_glyph(font, glyph)) return other->width * em;
+    if (glyph >= other_fonts) return system_glyph(juce::juce_wchar(glyph - other_fonts)).width * em();
     return float(glyphs_of(font)[std::size_t(glyph)].width) * scale;
 }
 
@@ -95,18 +89,40 @@ float OutlineTypeface::kerningBetween(int left, int right) const
     return found != kernings.end() && of(*found) == pair ? float(found->distance) * scale : 0.f;
 }
 
-bool OutlineTypeface::isBlank(int glyph) const
+float OutlineTypeface::getStringWidth(const juce::String& text)
 {
-    if (const auto* other = system_glyph(font, glyph)) return other->outline.isEmpty();
-    return outlines_of(font)[glyphs_of(font)[std::size_t(glyph)].outline] == OutlineFont::end;
+    juce::Array<int> glyphs;
+    juce::Array<float> x_offsets;
+    getGlyphPositions(text, glyphs, x_offsets);
+    return x_offsets.getLast();
+}
+
+void OutlineTypeface::getGlyphPositions(const juce::String& text, juce::Array<int>& glyphs,
+                                        juce::Array<float>& x_offsets)
+{
+    float x = 0.f;
+    for (auto character = text.getCharPointer(); !character.isEmpty();) {
+        const int glyph = glyphOf(character.getAndAdvance());
+        if (!glyphs.isEmpty()) x += kerningBetween(glyphs.getLast(), glyph);
+        glyphs.add(glyph);
+        x_offsets.add(x);
+        x += widthOf(glyph);
+    }
+    x_offsets.add(x);
+}
+
+bool OutlineTypeface::getOutlineForGlyph(int glyph, juce::Path& path)
+{
+    path = outlineOf(glyph);
+    return true;
 }
 
 juce::Path OutlineTypeface::outlineOf(int glyph) const
 {
     juce::Path path;
-    if (const auto* other = system_glyph(font, glyph)) {
-        path = other->outline;
-        path.applyTransform(juce::AffineTransform::scale(em));
+    if (glyph >= other_fonts) {
+        path = system_glyph(juce::juce_wchar(glyph - other_fonts)).outline;
+        path.applyTransform(juce::AffineTransform::scale(em()));
         return path;
     }
 
@@ -183,11 +199,15 @@ juce::Path stretched(const juce::Path& path, const WholePixels& fit)
 }
 }
 
-juce::Path OutlineTypeface::pixelsOf(int glyph, const juce::AffineTransform& transform) const
+juce::EdgeTable* OutlineTypeface::getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform,
+                                                       float)
 {
     auto path = outlineOf(glyph);
+    if (path.isEmpty()) return nullptr;
     path.applyTransform(transform);
     const bool is_upright = transform.mat01 == 0.f && transform.mat10 == 0.f && transform.mat12 == 0.f;
-    if (!is_upright || system_glyph(font, glyph)) return path;
-    return stretched(path, {smallHeight * transform.mat11, capitalHeight * transform.mat11});
+    if (is_upright && glyph < other_fonts)
+        path = stretched(path, {smallHeight * transform.mat11, capitalHeight * transform.mat11});
+    const auto bounds = path.getBounds().getSmallestIntegerContainer().expanded(1, 0);
+    return new juce::EdgeTable(bounds, path, {});
 }

@@ -6,15 +6,7 @@
 
 namespace juce
 {
-#if JUCE_MAJOR_VERSION < 8
 bool dispatchNextMessageOnSystemQueue(bool return_if_none_waits);
-#else
-namespace detail
-{
-bool dispatchNextMessageOnSystemQueue(bool return_if_none_waits);
-}
-using detail::dispatchNextMessageOnSystemQueue;
-#endif
 }
 
 // What JUCE does a moment later (Return in a text field, asynchronous calls) is done when this returns.

@@ -4,7 +4,7 @@
 
 static float width(const char* text, float size = 10, int style = juce::Font::plain)
 {
-    return width_of(getLatoAtSize(size, style), drawable_text(text));
+    return getLatoAtSize(size, style).getStringWidthFloat(drawable_text(text));
 }
 
 TEST(Fonts, LettersHaveTheSizeAndStyleThatWasAskedFor)
@@ -28,7 +28,7 @@ TEST(Fonts, TextsAreCutAtWholeCharacters)
     const std::string text = "Größe über Žluťoučký";
     for (float room = 0; room < 100; room += 1.5f) {
         const auto cut = text_that_fits(text, font, room);
-        EXPECT_LE(width_of(font, drawable_text(cut)), room);
+        EXPECT_LE(font.getStringWidthFloat(drawable_text(cut)), room);
         EXPECT_EQ(drawable_text(cut).toStdString(), cut);
         EXPECT_EQ(cut.find('?'), std::string::npos);
     }
@@ -51,19 +51,5 @@ TEST(Fonts, SmallLettersKeepTheirDots)
             lightest = std::min(lightest, darkest);
         }
         EXPECT_LT(lightest, 60) << size;
-    }
-}
-
-TEST(Fonts, LinesStandOnTheNearestPixel)
-{
-    for (const auto& [y, nearest] : {std::pair{15.3f, 15}, {15.7f, 16}}) {
-        juce::Image image(juce::Image::SingleChannel, 20, 20, true);
-        juce::Graphics g(image);
-        juce::GlyphArrangement line;
-        line.addLineOfText(getLatoAtSize(12), "H", 4, y);
-        line.draw(g);
-        int end = 20;
-        while (end > 0 && !image.getPixelAt(5, end - 1).getAlpha()) --end;
-        EXPECT_EQ(end, nearest);
     }
 }

@@ -100,7 +100,7 @@ TEST_F(OverWindow, ATextIsAskedFor)
     const std::string prompt = "Enter a custom wavetable display name:";
     overlays.promptForText("Vowels", prompt, "Wavetable Display Name", {400, 300}, note);
     keep_picture(window, "long prompt");
-    EXPECT_GE(part_at<DialogTextField>(350, 300)->getWidth(), width_of(getLatoAtSize(9), prompt));
+    EXPECT_GE(part_at<DialogTextField>(350, 300)->getWidth(), getLatoAtSize(9).getStringWidthFloat(prompt));
 }
 
 TEST_F(OverWindow, QuestionsAndMessagesDontWait)

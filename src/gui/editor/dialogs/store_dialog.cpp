@@ -90,7 +90,7 @@ public:
     {
         setClickingTogglesState(true);
         setWantsKeyboardFocus(false);
-        setSize(text_left + int(std::ceil(width_of(font, title))) + 1, 20);
+        setSize(text_left + int(std::ceil(font.getStringWidthFloat(title))) + 1, 20);
     }
 
 private:

@@ -1,8 +1,9 @@
 #include "gui/window/event_source.h"
 
-#include "gui/window/linux/event_loop.h"
 #include "pluginterfaces/base/smartpointer.h"
 #include "pluginterfaces/gui/iplugview.h"
+
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
 
 #include <algorithm>
 #include <vector>

@@ -2,7 +2,8 @@
 #include "gui/window/linux/x11.h"
 
 #include "gui/window/event_source.h"
-#include "gui/window/linux/event_loop.h"
+
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
 
 static juce::X11Symbols::XNextEvent next_event = nullptr;
 
