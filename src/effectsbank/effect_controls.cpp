@@ -108,7 +108,7 @@ float EffectControls::offered_position(int place, float position) const
 }
 
 void EffectControls::copy_to(FxStorage& sounding, PlayedValues& played,
-                             const std::bitset<FxBankParameterLayout::count>& turned) const
+                             const FxBankParameterLayout::Set& turned) const
 {
     for (int place = 0; place < n_fx_params; ++place) {
         const Parameter& from = at(place);

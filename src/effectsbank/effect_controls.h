@@ -5,7 +5,6 @@
 #include "effectsbank/host_parameters.h"
 
 #include <array>
-#include <bitset>
 #include <optional>
 #include <string>
 
@@ -43,7 +42,7 @@ public:
     float offered_position(int place, float position) const;            // passes what no menu offers
 
     // To what sounds, which must be of the same type and member. It glides to what the user has turned.
-    void copy_to(FxStorage&, PlayedValues&, const std::bitset<FxBankParameterLayout::count>& turned) const;
+    void copy_to(FxStorage&, PlayedValues&, const FxBankParameterLayout::Set& turned) const;
     EffectSetting setting() const { return EffectSetting::of(slot); }
 
 private:

@@ -5,6 +5,7 @@
 #include "common/patch/records.h"
 
 #include <atomic>
+#include <bitset>
 
 // The switches of a control, as bits of one number that the host knows as "FX Temposync".
 enum FxFeatureBits
@@ -21,6 +22,7 @@ enum FxFeatureBits
 struct FxBankParameterLayout
 {
     static constexpr int values = 0, type = n_fx_params, features = type + 1, count = features + n_fx_params;
+    using Set = std::bitset<count>;
 };
 
 // The type of the effect, 1 to 24. Projects may store another number: there is no effect then. Until one is

@@ -7,8 +7,6 @@
 #include "engine/played_values.h"
 #include "platform/worker.h"
 
-#include <bitset>
-
 // The effects bank: one effect of the synthesizer, for any track.
 //
 // Three things follow each other: the host's parameters, which anyone may set at any time; the controls,
@@ -35,7 +33,7 @@ public:
 
     // ---- For the wrapper, on the audio thread, which takes none of JUCE's locks here: the window's thread
     // holds them while it calls the host, which may wait for its sound.
-    using ChangedParameters = std::bitset<FxBankParameterLayout::count>;
+    using ChangedParameters = FxBankParameterLayout::Set;
 
     // What the host plays counts also where it is the same as before. Choices and switches go no part of the
     // way to a position: they change as they arrive, or at once where that is due.

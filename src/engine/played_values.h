@@ -40,7 +40,7 @@ public:
     // The patch's values before any modulation. Nobody hears from where they come: they hold at once.
     void refresh_globals(bool is_heard);
     bool refresh_scene(int scene, bool is_heard);         // true: some were set since the last time
-    void refresh_effect(const FxStorage&, bool is_heard); // alone
+    void refresh_effect(const FxStorage&, bool is_heard); // alone: others may be changing
     void modulate(ParameterValue*, const Routings&, std::span<ModulationSource* const>) const;
 
 private:

@@ -374,7 +374,7 @@ bool EffectSlot::process(float* left, float* right, bool input_active, bool is_o
 
 bool EffectSlot::pass(float* left, float* right, bool input_active)
 {
-    if (place == on_a_track) input.read(latency(), left, right);
+    if (place == on_a_track) input.read(effect ? effect->latency() : 0, left, right);
     if (place != on_a_side) return input_active;
     clear_block(left, BLOCK_QUADS);
     clear_block(right, BLOCK_QUADS);

@@ -95,7 +95,6 @@ public:
     // ---- On the audio thread
     void reset();
     explicit operator bool() const { return effect && !awaits_new; } // has something to play
-    int latency() const { return effect ? effect->latency() : 0; }
 
     // One block in place; returns whether there may be output. Nothing clicks: what is switched off, or makes
     // room for another effect, fades out first. It ends its tails then, and begins silent when it comes back.

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 namespace
 {
@@ -107,7 +106,7 @@ void CAboutBox::addRows(int x, const std::vector<Row>& rows)
 // As wide as its text: beside it, a click closes the box.
 void CAboutBox::addLink(COvrinHyperlink::Text text, int x, int y, int width, std::function<void()> on_click)
 {
-    const int text_width = int(std::ceil(text.font.getStringWidthFloat(drawable_text(text.text)))) + 1;
+    const int text_width = text.font.getStringWidth(drawable_text(text.text)) + 1;
     auto& link = links.emplace_back(std::make_unique<COvrinHyperlink>(std::move(text), std::move(on_click)));
     link->setBounds(x, y, std::min(width, text_width), line_height);
     addAndMakeVisible(*link);

@@ -90,7 +90,7 @@ public:
     {
         setClickingTogglesState(true);
         setWantsKeyboardFocus(false);
-        setSize(text_left + int(std::ceil(font.getStringWidthFloat(title))) + 1, 20);
+        setSize(text_left + font.getStringWidth(title) + 1, 20);
     }
 
 private:
