@@ -14,7 +14,8 @@ build_library() {
     shift 2
     echo "  $name"
     cmake -S "$folder" -B "$work/build-$name" -G Ninja -DCMAKE_BUILD_TYPE=Release -DCMAKE_INSTALL_PREFIX="$work/made" \
-        -DBUILD_SHARED_LIBS=OFF -DCMAKE_POSITION_INDEPENDENT_CODE=ON "${system_settings[@]}" "$@" >"$log" 2>&1 &&
+        -DBUILD_SHARED_LIBS=OFF -DCMAKE_POSITION_INDEPENDENT_CODE=ON -DCMAKE_POLICY_VERSION_MINIMUM=3.5 \
+        "${system_settings[@]}" "$@" >"$log" 2>&1 &&
         cmake --build "$work/build-$name" --target install >>"$log" 2>&1 || {
         tail -n 40 "$log" >&2
         return 1
