@@ -175,6 +175,7 @@ void ScenePlayer::slide_to(const Key& key, OvrinVoice& voice)
 // Voices that were released or stolen before stay as they are.
 void ScenePlayer::end_note(int channel, int number)
 {
+    follow_latch(); // chosen since the last block, it holds this note
     set_key_sources();
     const int mode = play_mode();
     const Key* const next = mode == pm_poly ? nullptr : find_fallback(channel);

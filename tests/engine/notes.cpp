@@ -163,15 +163,30 @@ TEST(Notes, LatchedNotesStayInTheirScene)
     EXPECT_EQ(player.key_now(), silence);
 }
 
-// Which ends the latched one, and only that.
-TEST(Notes, BeginInTheMomentOfAnotherPlayMode)
+TEST(Notes, KnowThePlayModeOfTheMoment)
 {
     Player player;
-    player.set(player.patch.scene[0].polymode, pm_latch);
-    player.play(0.1f);
+    for (const int pedal : {0, 127}) {
+        player.set(player.patch.scene[0].polymode, pm_poly);
+        player.synth.play_note(0, 72, 100, 0.f);
+        player.synth.channel_controller(0, 64, pedal);
+        player.play(0.1f);
+        player.set(player.patch.scene[0].polymode, pm_latch);
+        player.synth.release_note(0, 72, 0);
+        player.synth.channel_controller(0, 64, 0);
+        EXPECT_NEAR(player.key_now(), 72.f, 0.01f) << "pedal " << pedal;
+    }
+
+    // The next one ends the latched one, and only that.
     player.set(player.patch.scene[0].polymode, pm_poly);
     player.synth.play_note(0, 64, 100, 0.f);
     EXPECT_NEAR(player.key_now(), 64.f, 0.01f);
+
+    // Latch may be left in the moment in which it was chosen.
+    player.set(player.patch.scene[0].polymode, pm_latch);
+    player.synth.release_note(0, 64, 0);
+    player.set(player.patch.scene[0].polymode, pm_poly);
+    EXPECT_EQ(player.key_now(), silence);
 }
 
 // Held keys have no priority in one that was left and comes back.
