@@ -58,14 +58,13 @@ has_juce() {
     [[ -e $libraries_folder/juce || -e /usr/share/juce/modules/juce_events/native/juce_linux_EventLoopInternal.h ]]
 }
 fetch_juce() (
-    set -e
     release=bookworm
     ! grep -q ^ID=ubuntu /etc/os-release || release=noble
     echo "Fetching JUCE 7"
     apt_aside deb $release download juce-modules-source-data/$release
     mkdir -p "$libraries_folder"
-    dpkg-deb -x "$work"/juce-modules-source-data_*.deb "$libraries_folder/juce.new"
-    mv "$libraries_folder/juce.new" "$libraries_folder/juce" # whole or not at all
+    dpkg-deb -x "$work"/juce-modules-source-data_*.deb "$libraries_folder/juce.new" &&
+        mv "$libraries_folder/juce.new" "$libraries_folder/juce" # whole or not at all
 )
 
 # The two that every system's modules carry.

@@ -47,6 +47,6 @@ install_missing_packages cmake ninja-build g++ ccache libtinyxml-dev libsamplera
     libfreetype-dev libpng-dev libx11-dev libxext-dev fonts-lato libgtest-dev libgmock-dev libbenchmark-dev dpkg-dev
 # Elsewhere the modules need the system's own.
 if command -v apt-get >/dev/null; then
-    has_juce || fetch_juce
+    has_juce || fetch_juce || true # CMake tells what to do then
     libraries_made linux || make_libraries linux true
 fi
