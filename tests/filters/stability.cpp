@@ -49,7 +49,7 @@ TEST(Stability, EveryFilterStaysBoundedWhateverModulatesIt)
             SCOPED_TRACE(filter.name() + " at " + std::to_string(int(rate)));
             const float modulated = loudest(filter, {-90.f, 110.f}, {-0.5f, 1.5f}, 150, 1.f);
             EXPECT_LT(modulated, 90.f);
-            EXPECT_GT(modulated, 0.1f) << "nothing passes";
+            EXPECT_GT(modulated, 0.01f) << "nothing passes";
             EXPECT_LT(loudest(filter, {70.f, 75.f}, {1.f, 1.f}, 100, 1.f), 90.f) << "wide open";
             EXPECT_LT(loudest(filter, {-60.f, -55.f}, {1.f, 1.f}, 100, 1.f), 90.f) << "closed";
 

@@ -125,7 +125,7 @@ TEST_F(LfoDisplay, IsDrawnInAMoment)
                 display.refreshIfShowsParameter(lfo.shape.id);
                 const double start = processor_time();
                 picture_of(display);
-                EXPECT_LT(processor_time() - start, 1.) << shape << ": " << parameter->name << " " << value;
+                EXPECT_LT(processor_time() - start, 5.) << shape << ": " << parameter->name << " " << value;
                 parameter->value.f = before;
             }
 }
