@@ -16,7 +16,7 @@ constexpr Parameter LFOStorage::*parameters[] = {
     &LFOStorage::release,
 };
 constexpr int most_columns = 1000;
-constexpr float longest = 1000.f; // seconds. Damaged patches have times without an end
+constexpr float most_blocks = 2e6f;
 
 // One note, which begins with the object.
 class Note
@@ -133,6 +133,9 @@ LfoCurve draw_lfo(OvrinStorage& storage, const LfoSettings& settings, LfoReferen
     const LFOStorage& lfo = settings.lfo;
     const MSEGStorage& mseg = settings.mseg;
     const bool is_mseg = lfo.shape.value.i == ls_mseg;
+    const float blocks_per_second = settings.samplerate / BLOCK_SIZE;
+    // Damaged patches have times without an end.
+    const float longest = std::fmin(1000.f, most_blocks / blocks_per_second); // seconds
     const auto seconds = [&](const Parameter& time) {
         return std::fmin(std::exp2(time.value.f) / (time.temposync ? std::max(settings.tempo, 0.01f) : 1.f),
                          longest);
@@ -158,7 +161,6 @@ LfoCurve draw_lfo(OvrinStorage& storage, const LfoSettings& settings, LfoReferen
     Note note(storage, lfo, settings);
     std::optional<Note> reference;
     if (kind != LfoReference::none) reference.emplace(storage, compared, settings);
-    const float blocks_per_second = settings.samplerate / BLOCK_SIZE;
     const int blocks = std::max({8 * width, int(blocks_per_second * total), 1});
     LfoCurve curve = play(note, reference ? &*reference : nullptr, blocks, int(blocks_per_second * held),
                           amplitude_of(lfo));

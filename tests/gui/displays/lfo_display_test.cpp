@@ -115,6 +115,7 @@ TEST_F(LfoDisplay, IsDrawnInAMoment)
     const DefaultLook look;
     CLFOGui display(editor, storage, 0, 0);
     look.dress(display, "lfo.shape");
+    storage.set_samplerate(384000.f); // the most blocks
     for (const int shape : {ls_sine, ls_step_sequencer, ls_mseg})
         for (Parameter* parameter : {&lfo.rate, &lfo.start_phase, &lfo.magnitude, &lfo.deform, &lfo.delay,
                                      &lfo.attack, &lfo.sustain, &lfo.release})
@@ -125,7 +126,7 @@ TEST_F(LfoDisplay, IsDrawnInAMoment)
                 display.refreshIfShowsParameter(lfo.shape.id);
                 const double start = processor_time();
                 picture_of(display);
-                EXPECT_LT(processor_time() - start, 5.) << shape << ": " << parameter->name << " " << value;
+                EXPECT_LT(processor_time() - start, 3.) << shape << ": " << parameter->name << " " << value;
                 parameter->value.f = before;
             }
 }
