@@ -22,6 +22,12 @@ void OvrinKnob::mouseDown(const juce::MouseEvent& event)
     Slider::mouseDown(event);
 }
 
+// JUCE may lose the mouse in a fine drag. A value that is no number would make the knob call itself for ever.
+void OvrinKnob::mouseDrag(const juce::MouseEvent& event)
+{
+    if (event.position.isFinite()) Slider::mouseDrag(event);
+}
+
 void OvrinKnob::mouseUp(const juce::MouseEvent& event)
 {
     wasDragged = event.mouseWasDraggedSinceMouseDown();

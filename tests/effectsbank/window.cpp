@@ -157,6 +157,16 @@ TEST_F(EffectsBankWindow, MovesControlsAndSwitches)
     EXPECT_EQ(bank.features(5), 0);
 }
 
+TEST_F(EffectsBankWindow, StaysAliveWhenTheMouseIsNowhere)
+{
+    const float before = bank.position(1);
+    mouse.press(32, 232);
+    mouse.drag(std::nanf(""), 200);
+    mouse.release(32, 232);
+    handle_messages(); // which would never end
+    EXPECT_NEAR(bank.position(1), before, 1e-4f);
+}
+
 // However many there are. The next notch may come before the window has drawn the last one.
 TEST_F(EffectsBankWindow, WheelGoesFromChoiceToChoice)
 {
