@@ -22,7 +22,7 @@ void OvrinKnob::mouseDown(const juce::MouseEvent& event)
     Slider::mouseDown(event);
 }
 
-// JUCE may lose the mouse in a fine drag. A value that is no number would make the knob call itself for ever.
+// Now and then JUCE doesn't know where the mouse is. A value that is no number would keep it busy for ever.
 void OvrinKnob::mouseDrag(const juce::MouseEvent& event)
 {
     if (event.position.isFinite()) Slider::mouseDrag(event);

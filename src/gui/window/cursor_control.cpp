@@ -34,6 +34,7 @@ juce::Point<float> CursorControlAdapter::movement(const juce::MouseEvent& event)
         event.source.enableUnboundedMouseMovement(true);
         hidden = true;
     }
+    if (!event.position.isFinite()) return {}; // now and then JUCE doesn't know where the mouse is
     return event.position - std::exchange(last, event.position);
 }
 

@@ -56,6 +56,17 @@ TEST_F(Slider, GoesWithTheMouseAtTheChosenRate)
     }
 }
 
+TEST_F(Slider, StaysWhileTheMouseIsNowhere)
+{
+    mouse.press(60, 10);
+    mouse.drag(70, 10);
+    const float reached = slider.getValue();
+    mouse.drag(std::nanf(""), std::nanf(""));
+    EXPECT_EQ(slider.getValue(), reached);
+    mouse.drag(80, 10);
+    EXPECT_GT(slider.getValue(), reached);
+}
+
 TEST_F(Slider, TellsOneGestureForEachDrag)
 {
     slider.setValue(0.5f);
